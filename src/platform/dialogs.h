@@ -1,0 +1,77 @@
+// Questions to the player. A call returns the answer to a caller deep inside a script command: meanwhile events are
+// pumped, the last picture is redrawn and calls to the window thread are served, but no game frame runs. They work
+// before the main window exists. Never shown, closed or failed means "no" or "cancel". All text is code page 932.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace vn {
+
+enum class Icon : uint8_t { kNone, kInformation, kQuestion, kWarning, kError };
+enum class Buttons : uint8_t { kOk, kOkCancel, kYesNo };
+
+struct BoxRequest {
+  std::string title, text;
+  Icon icon = Icon::kNone;
+  Buttons buttons = Buttons::kOk;
+  std::string checkBox;    // text of a box to tick, none when empty
+  bool checked = false;    // in: its first state; out: its last one
+  bool defaultNo = false;  // the refusing button has the focus
+};
+
+struct TextRequest {
+  std::string title, text, value;
+  uint32_t maximumBytes = 0;  // 0: no limit; cut between characters
+  bool doubleByteOnly = false;
+};
+
+struct FileFilter {
+  std::string name;      // "セーブデータ"
+  std::string patterns;  // "*.SAV;*.DAT"
+};
+
+struct FileRequest {
+  std::string title;
+  std::string folder;  // host path where it begins
+  std::string name;    // suggested name
+  std::vector<FileFilter> filters;
+  std::string extension;  // added to a name without one
+};
+
+// The means for larger sheets: `draw` is called for every picture and describes its rows through Sheet.
+class Sheet {
+ public:
+  virtual ~Sheet() = default;
+  virtual bool tabs(const std::vector<std::string>& names, int32_t& chosen) = 0;
+  virtual void text(const std::string& text) = 0;
+  virtual bool button(const std::string& text, bool enabled = true) = 0;
+  virtual bool check(const std::string& text, bool& value, bool enabled = true) = 0;
+  virtual bool radio(const std::string& text, int32_t& value, int32_t own, bool enabled = true) = 0;
+  virtual bool slider(const std::string& text, int32_t& value, int32_t lowest, int32_t highest) = 0;
+  virtual bool choice(const std::string& text, int32_t& value, const std::vector<std::string>& items) = 0;
+  virtual bool input(const std::string& text, std::string& value, uint32_t maximumBytes) = 0;
+  virtual void textArea(const std::string& text, int32_t rows) = 0;  // read-only, scrolls
+  virtual void sameRow() = 0;
+  virtual void line() = 0;
+  virtual std::optional<int32_t> pressedKey() = 0;  // code of the key pressed for this picture, for key settings
+  virtual void close(int32_t result) = 0;
+};
+
+class Dialogs {
+ public:
+  virtual ~Dialogs() = default;
+  virtual bool box(BoxRequest& request) = 0;  // true for OK or yes
+  virtual bool text(TextRequest& request) = 0;
+  virtual std::optional<std::string> openFile(const FileRequest& request) = 0;  // host paths
+  virtual std::optional<std::string> saveFile(const FileRequest& request) = 0;
+  virtual std::optional<std::string> chooseFolder(const FileRequest& request) = 0;
+  // `name` identifies the sheet to a rehearsal, whose answer is the result; 0 when closed without one.
+  virtual int32_t sheet(const std::string& title, const std::string& name, const std::function<void(Sheet&)>& draw) = 0;
+  virtual bool open() const = 0;  // a dialog is being shown
+};
+
+}  // namespace vn

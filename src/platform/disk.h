@@ -1,0 +1,59 @@
+// The host's files. Host paths are the system's own (UTF-8, '/'): only the path mapper of the resources folder makes
+// them from engine paths, and they never enter script memory or settings. Every operation may be called from any
+// thread. Look-up ignores case by code page 932's rules, folder by folder.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "platform/calendar.h"
+
+namespace vn {
+
+using HostPath = std::string;
+
+struct FileFacts {
+  std::string name;  // code page 932, without folder
+  uint64_t size = 0;
+  FileTime written;
+  bool folder = false, hidden = false, readOnly = false, link = false;
+};
+
+// An open file. Reads and writes name their position, so that threads share one file without a cursor.
+class HostFile {
+ public:
+  virtual ~HostFile() = default;
+  virtual uint64_t size() const = 0;
+  virtual size_t readAt(uint64_t position, std::span<uint8_t> target) = 0;        // bytes read; fewer only at the end or on an error
+  virtual size_t writeAt(uint64_t position, std::span<const uint8_t> source) = 0;  // bytes written
+  virtual bool resize(uint64_t size) = 0;
+  virtual bool flush() = 0;  // to the medium
+};
+
+enum class OpenMode { kRead, kReadWrite, kCreateNew, kCreateAlways };
+
+class Disk {
+ public:
+  virtual ~Disk() = default;
+  // The existing path that equals `path` but for case (an exact match wins, then the first by code), or nothing.
+  virtual std::optional<HostPath> find(const HostPath& path) = 0;
+  virtual std::unique_ptr<HostFile> open(const HostPath& path, OpenMode mode) = 0;
+  virtual std::optional<FileFacts> facts(const HostPath& path) = 0;
+  // Entries of a folder in order of their upper-cased names; names without a form in code page 932 are left out.
+  virtual std::vector<FileFacts> list(const HostPath& folder) = 0;
+  virtual bool makeFolder(const HostPath& path) = 0;  // with its parents; true when it exists already
+  virtual bool remove(const HostPath& path) = 0;      // a file or an empty folder
+  virtual bool rename(const HostPath& from, const HostPath& to) = 0;  // replaces the target in one step
+  virtual bool setWritten(const HostPath& path, FileTime time) = 0;
+  virtual bool setReadOnly(const HostPath& path, bool readOnly) = 0;
+  virtual std::optional<uint64_t> freeSpace(const HostPath& folder) = 0;
+  virtual HostPath temporaryFolder() = 0;
+};
+
+// Writes beside the old file, checks, and renames: whatever happens, the old or the new file is there whole.
+bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data);
+
+}  // namespace vn

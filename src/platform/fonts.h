@@ -1,0 +1,60 @@
+// Glyphs, one at a time. Text drawing, caches, outlines and line breaking are the engine's own. Any thread may call.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace vn {
+
+struct FontFamily {
+  std::string name;        // code page 932, at most 31 bytes
+  bool japanese = false;   // has the Japanese character set
+  bool fixedPitch = false;
+  bool scalable = true;
+};
+
+struct FontRequest {
+  std::string face;        // code page 932; a leading '@' asks for vertical forms, turned to stand upright at 270 degrees
+  int32_t height = 16;     // of the em square in pixels
+  bool bold = false, italic = false;
+  int32_t angle = 0;       // direction of the line in tenths of a degree, counter-clockwise; glyphs come already turned
+};
+
+struct FontMetrics {
+  int32_t height = 0;           // of a cell: ascent + descent
+  int32_t ascent = 0;           // of a cell
+  int32_t internalLeading = 0;  // height - em
+  int32_t typographicAscent = 0;
+};
+
+enum class GlyphLevels : uint8_t { kMono, k17, k65 };  // highest coverage value 1, 16, 64
+
+struct Glyph {
+  int32_t width = 0, height = 0;      // of the box; a blank has none
+  int32_t originX = 0, originY = 0;   // from the pen position to the box's left top corner, y upwards
+  int32_t advanceX = 0, advanceY = 0;  // whole pixels, along the line's direction, y downwards
+  std::vector<uint8_t> coverage;      // width * height values, 0 to the highest level
+};
+
+class FontFace {
+ public:
+  virtual ~FontFace() = default;
+  virtual FontMetrics metrics() const = 0;
+  virtual int32_t advance(uint16_t character) = 0;  // unturned, whole pixels
+  // False when the font has no such glyph and no substitute.
+  virtual bool glyph(uint16_t character, GlyphLevels levels, Glyph& out) = 0;
+};
+
+class Fonts {
+ public:
+  virtual ~Fonts() = default;
+  // "ＭＳ ゴシック" and "ＭＳ Ｐゴシック" are always listed; the fixed-pitch one advances exactly the em height for a
+  // double-byte character and half of it for a single-byte one.
+  virtual std::vector<FontFamily> families() = 0;
+  // An unknown face gives the substitute for Japanese text; null only when no font at all is installed.
+  virtual std::unique_ptr<FontFace> open(const FontRequest& request) = 0;
+};
+
+}  // namespace vn

@@ -1,0 +1,22 @@
+// The one log: what a maintainer of a game wants to know. Any thread may write; lines go to standard error and to
+// whoever listens (the start-up log, a rehearsal's events). Text is code page 932.
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace vn {
+
+enum class Level { kInfo, kWarning, kError };
+
+void log(Level level, const std::string& line);
+inline void logInfo(const std::string& line) { log(Level::kInfo, line); }
+inline void logWarning(const std::string& line) { log(Level::kWarning, line); }
+inline void logError(const std::string& line) { log(Level::kError, line); }
+// "not there yet: NAME", once for every name.
+void logMissing(const std::string& name);
+
+using LogListener = std::function<void(Level, const std::string&)>;
+void setLogListener(LogListener listener);  // null: none
+
+}  // namespace vn

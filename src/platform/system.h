@@ -1,0 +1,70 @@
+// What else the program asks of the machine it runs on. Texts are code page 932 unless they are host paths.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace vn {
+
+enum class SpecialFolder : uint8_t { kDocuments, kPictures, kUserData, kCommonData, kDesktop, kSystem, kTemporary };
+
+// A shared library found by name beside the program or by a host path.
+class Library {
+ public:
+  virtual ~Library() = default;
+  virtual void* find(const char* name) = 0;  // address of an exported function, null when absent
+  template <class Function>
+  Function* function(const char* name) {
+    return reinterpret_cast<Function*>(find(name));
+  }
+};
+
+struct SystemFacts {
+  std::string systemName, systemVersion, language;
+  uint64_t memoryTotal = 0, memoryFree = 0, swapTotal = 0, swapFree = 0;
+};
+struct DriveFacts {
+  std::string name, kind;
+  uint64_t total = 0, free = 0;
+};
+struct ProcessFacts {
+  uint32_t id = 0;
+  std::string path;
+};
+// Processor facts by leaf, empty registers where the processor has none.
+struct CpuRegisters {
+  uint32_t a = 0, b = 0, c = 0, d = 0;
+};
+
+class System {
+ public:
+  virtual ~System() = default;
+  virtual std::string programFolder() = 0;  // host path
+  virtual std::string specialFolder(SpecialFolder folder) = 0;  // host path, made when missing
+  // One copy of a program runs: false when another holds the name. Released by the system after a crash.
+  virtual bool lockSingleCopy(const std::string& name) = 0;
+  virtual void releaseSingleCopy() = 0;
+  virtual bool callOtherCopy(const std::string& name) = 0;  // brings its window to the front
+
+  virtual std::optional<std::string> clipboardText() = 0;
+  virtual bool setClipboardText(const std::string& text) = 0;
+  // By its plain name ("pixelops") beside the program, or by a host path; `error` says why not.
+  virtual std::unique_ptr<Library> loadLibrary(const std::string& nameOrPath, std::string* error = nullptr) = 0;
+  virtual void keepAwake(bool on) = 0;
+  virtual bool openAddress(const std::string& webAddress) = 0;  // http and https only
+  virtual bool openFolder(const std::string& hostPath) = 0;
+
+  virtual SystemFacts facts() = 0;
+  virtual CpuRegisters cpu(uint32_t leaf, uint32_t subleaf) = 0;
+  virtual uint64_t cpuTicks() = 0;  // the processor's own counter, 0 when it has none
+  virtual std::vector<DriveFacts> drives() = 0;
+  virtual std::vector<ProcessFacts> processes() = 0;  // of this user
+  virtual std::vector<std::string> windowTitles() = 0;
+};
+
+}  // namespace vn

@@ -1,0 +1,140 @@
+// The program's one window: its place, its picture, its input and its menu bar. The engine composes in memory; this
+// only shows. Called from the thread that runs the game; the implementation hands over to the window thread. Never call
+// it while holding a lock that an event handler takes.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/rect.h"
+
+namespace vn {
+
+struct Monitor {
+  std::string name;     // code page 932
+  Rect bounds, workArea;  // in desktop coordinates
+  int32_t depth = 32, refreshRate = 60;
+  bool primary = false;
+};
+
+enum class Cursor : uint8_t { kArrow, kHand, kMove, kText, kResizeVertical, kResizeHorizontal, kCross, kHelp, kNo, kWait,
+                              kBusyArrow, kResizeNwse, kResizeNesw, kUpArrow };
+
+struct CursorImage {
+  Size size;
+  Point hotSpot;
+  std::vector<uint32_t> pixels;  // 0xAARRGGBB
+};
+
+// Key codes are the scan-code numbers 0 to 255 that settings and scripts store (1 Escape, 28 Return, 57 Space, 200 Up);
+// keys.h has the table.
+struct WindowEvent {
+  enum Kind : uint8_t {
+    kClose,        // the player wants to close the window
+    kSessionEnd,   // log-off or a termination signal: save and end without a question
+    kActivated, kDeactivated,
+    kKeyDown, kKeyUp,        // code, repeated
+    kText,                   // text as typed or committed by an input method
+    kPointer,                // position in game pixels
+    kPointerLeft,            // left the window
+    kButtonDown, kButtonUp,  // code 0 left, 1 right, 2 middle; position
+    kWheel,                  // code: steps, up is positive
+    kDrop,                   // files: host paths dropped on the window
+    kMoved, kResized,        // the window's client area, by the player
+    kMinimised, kRestored,
+    kMaximise,               // the player asked for the largest form
+    kMenu,                   // code: the chosen menu item
+    kDisplayChanged          // monitors came, went or changed
+  };
+  Kind kind;
+  int32_t code = 0;
+  bool repeated = false;
+  Point position;
+  std::string text;
+  std::vector<std::string> files;
+};
+
+struct MenuItem {
+  int32_t id = 0;  // 0 with a title opens a sub-menu; 0 without one is a separating line
+  std::string title;
+  std::string shortcut;  // as shown behind the title
+  bool enabled = true, checked = false;
+  std::vector<MenuItem> items;
+};
+
+struct WindowOptions {
+  std::string title;
+  Size client;                     // without the menu bar
+  std::optional<Point> position;   // of the client area on the desktop; else in the middle of the work area
+  bool resizable = false, canMinimise = true, canMaximise = false;
+};
+
+enum class Filter : uint8_t { kNearest, kLinear };
+
+class Window {
+ public:
+  virtual ~Window() = default;
+  virtual bool open(const WindowOptions& options) = 0;  // false: no display, or refused
+  virtual void close() = 0;
+  virtual bool isOpen() const = 0;
+
+  // Events since the last call, in order. Handing them out is the only way in: nothing is called back.
+  virtual std::vector<WindowEvent> takeEvents() = 0;
+  // Waits until there is an event or the time is over; true when there is one.
+  virtual bool waitForEvent(uint32_t milliseconds) = 0;
+  // Runs `work` on the window thread and waits for it, also while a dialog is open; false after shut-down.
+  virtual bool callOnWindowThread(const std::function<void()>& work) = 0;
+
+  virtual void setTitle(const std::string& title) = 0;
+  virtual void setIcon(const CursorImage& image) = 0;
+  virtual void setClientSize(Size client) = 0;
+  virtual Size clientSize() const = 0;
+  virtual std::optional<Point> position() const = 0;  // nothing where the desktop does not tell
+  virtual void setPosition(Point position) = 0;
+  virtual void raise() = 0;
+  virtual bool active() const = 0;
+  virtual bool minimised() const = 0;
+  virtual void minimise() = 0;
+  // The whole monitor, the picture scaled; false when refused, and then nothing has changed.
+  virtual bool setFullScreen(bool on, int32_t monitor) = 0;
+  virtual bool fullScreen() const = 0;
+  virtual std::vector<Monitor> monitors() = 0;
+
+  // The bar above the client area; in full screen it shows over the picture on Alt, F10 or at the top edge.
+  virtual void setMenu(std::vector<MenuItem> items) = 0;
+  virtual void showMenu(bool on) = 0;
+  virtual void openMenuAt(Point position, std::vector<MenuItem> items) = 0;  // a pop-up; answers with kMenu
+
+  // The picture: one of the game's size, 0xXXRRGGBB, kept by the layer, so that it can show it again by itself.
+  virtual void setPictureSize(Size size) = 0;
+  virtual void update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) = 0;  // pixel (0, 0)
+  // Shows the picture as it stands. Waits for `blanks` refreshes when the display allows it; false when it did not wait.
+  virtual bool present(int32_t blanks) = 0;
+  virtual void setFilter(Filter filter) = 0;
+  virtual void setBarColor(uint32_t color) = 0;
+  virtual Rect pictureArea() const = 0;  // where the picture lies in the client area, bars left out
+  virtual int32_t refreshRate() const = 0;
+  virtual std::vector<uint32_t> shownPicture() const = 0;  // read back, at the picture's size
+
+  // The pointer in game pixels, kept here, so that moving it works without a display; nothing while it is outside.
+  virtual std::optional<Point> pointer() const = 0;
+  virtual void movePointer(Point position) = 0;
+  virtual void setCursor(Cursor cursor) = 0;
+  virtual void setCursor(const CursorImage& image) = 0;
+  virtual void showCursor(bool on) = 0;
+  virtual void grabKeyboard(bool on) = 0;
+  virtual bool keyHeld(int32_t code) const = 0;  // now, without events: for keys held at start
+  virtual bool lockKey(int32_t code) const = 0;  // state of Caps (58), Num (69) or Scroll Lock (70)
+
+  // Typed text arrives as kText while this is on; `caret` is where an input method may show its list, in game pixels.
+  virtual void setTextInput(bool on, Rect caret) = 0;
+
+  virtual std::string rendererName() const = 0;
+};
+
+}  // namespace vn

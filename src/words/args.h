@@ -1,0 +1,87 @@
+// The typed reader through which a command, an effect or a transition sees its arguments. They are consecutive 32-bit
+// words: numbers, addresses of texts and of variables, handles; a double takes two words. The engine starts the same
+// effects itself and then gives native values, which stand at the same positions.
+//
+// No count is passed by scripts: reads are checked by memory. 0 means none; 65535 and -1 mark absent arguments.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "words/handle_table.h"
+#include "words/script_memory.h"
+
+namespace vn {
+
+// What both kinds of arguments need; one for the program.
+struct ScriptWorld {
+  ScriptMemory memory;
+  HandleTable handles;
+};
+
+// A 32-bit variable of a script (or of native code) that a command fills, now or later. Address 0 is skipped.
+class Out {
+ public:
+  Out() = default;
+  Out(ScriptMemory& memory, Address address) : memory_(&memory), address_(address) {}
+  explicit Out(int32_t* native) : native_(native) {}
+  explicit operator bool() const { return native_ || address_; }
+  // Writes while the address is still there; a variable that has gone is no fault when `late` is set.
+  void set(int32_t value, bool late = false) const;
+  int32_t get() const;
+  Address address() const { return address_; }
+
+ private:
+  ScriptMemory* memory_ = nullptr;
+  Address address_ = 0;
+  int32_t* native_ = nullptr;
+};
+
+// A native argument. Texts and objects must live as long as the call; null objects are written as 0.
+using ArgValue = std::variant<int32_t, double, std::string_view, Watched*, int32_t*>;
+
+class Args {
+ public:
+  Args(ScriptWorld& world, Address first) : world_(&world), first_(first) {}
+  Args(ScriptWorld& world, std::initializer_list<ArgValue> values) : Args(world, std::vector<ArgValue>(values)) {}
+  Args(ScriptWorld& world, const std::vector<ArgValue>& values);
+  // The arguments from number `count` on, for commands that hand the rest to somebody else.
+  Args from(int count) const;
+
+  Word word(int i) const;                 // native objects give their handle when they have one
+  int32_t number(int i) const { return static_cast<int32_t>(word(i)); }
+  uint8_t byte(int i) const { return static_cast<uint8_t>(word(i)); }
+  bool flag(int i) const { return word(i) != 0; }
+  float single(int i) const;              // a float's bits in one word
+  double real(int i) const;               // a double over the words i and i + 1
+  bool absent(int i) const { return word(i) == 65535 || word(i) == 0xFFFFFFFF; }
+  int32_t numberOr(int i, int32_t otherwise) const { return absent(i) ? otherwise : number(i); }
+
+  bool hasText(int i) const;              // neither 0 nor -1
+  std::string_view text(int i) const;     // empty when there is none
+  Out out(int i) const;
+  template <class T>
+  T* object(int i) const {                // null for 0, a stale handle or another kind
+    return dynamic_cast<T*>(watched(i));
+  }
+  // For commands that take "the address of the variable that holds the handle": the variable.
+  Out variable(int i) const { return out(i); }
+
+  // Writes a text into the script's buffer at argument i; false when it does not fit.
+  bool putText(int i, std::string_view text, uint32_t capacity) const;
+  ScriptMemory& memory() const { return world_->memory; }
+  HandleTable& handles() const { return world_->handles; }
+  ScriptWorld& world() const { return *world_; }
+  Address address(int i) const { return first_ ? first_ + 4 * i : 0; }  // of the word itself, 0 for native arguments
+
+ private:
+  Watched* watched(int i) const;
+
+  ScriptWorld* world_;
+  Address first_ = 0;
+  std::vector<ArgValue> values_;  // native ones; a double is followed by a filler
+};
+
+}  // namespace vn

@@ -1,0 +1,30 @@
+# Sourced by ./play and ./check: installs missing packages and builds a preset.
+
+packages=(g++ cmake ninja-build ccache pkg-config libsdl2-dev libfreetype-dev libfontconfig-dev libvorbis-dev
+          libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libimgui-dev fonts-ipafont-gothic libpng-dev
+          libgtest-dev libgmock-dev libbenchmark-dev libpixman-1-dev liblua5.4-dev)
+
+install_packages() {
+  local missing=() name
+  for name in "${packages[@]}"; do
+    [ "$(dpkg-query -W -f='${db:Status-Status}' "$name" 2>/dev/null)" = installed ] || missing+=("$name")
+  done
+  [ ${#missing[@]} -eq 0 ] && return 0
+  echo "Installing: ${missing[*]}"
+  local rights=()
+  if [ "$(id -u)" != 0 ]; then
+    command -v sudo >/dev/null || { echo "Please install these packages as root, then start again: ${missing[*]}" >&2; return 1; }
+    rights=(sudo)
+  fi
+  "${rights[@]}" apt-get update -qq &&
+    "${rights[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+}
+
+# build PRESET [TARGET...]
+build() {
+  local preset=$1 target targets=()
+  shift
+  for target in "$@"; do targets+=(--target "$target"); done
+  [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null || return 1
+  cmake --build "build/$preset" "${targets[@]}"
+}
