@@ -2,7 +2,7 @@
 
 packages=(g++ cmake ninja-build ccache pkg-config libsdl2-dev libfreetype-dev libfontconfig-dev libvorbis-dev
           libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libimgui-dev fonts-ipafont-gothic libpng-dev
-          libgtest-dev libgmock-dev libbenchmark-dev libpixman-1-dev liblua5.4-dev)
+          xvfb xdotool libgtest-dev libgmock-dev libbenchmark-dev libpixman-1-dev liblua5.4-dev)
 
 install_packages() {
   local missing=() name

@@ -1,0 +1,23 @@
+// The one table of keys. Settings and scripts store a key as its old scan-code number, 1 to 255 (0 is no key). SDL
+// numbers keys by their place on the keyboard, and rehearsals name them as SDL spells them.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+namespace vn {
+
+struct Key {
+  uint8_t code;
+  uint16_t scancode;      // SDL's number
+  std::string_view name;  // empty for the Japanese keys, which SDL leaves unnamed
+};
+
+std::span<const Key> keyTable();
+int32_t keyFromScancode(int32_t scancode);   // 0 for a key without a code
+int32_t scancodeFromKey(int32_t code);       // 0 for an unknown code
+int32_t keyFromName(std::string_view name);  // in any case: "Return", "Left Ctrl", "Keypad 7"; 0 when unknown
+std::string_view keyName(int32_t code);      // empty when unknown
+
+}  // namespace vn
