@@ -1,4 +1,6 @@
-// Glyphs, one at a time. Text drawing, caches, outlines and line breaking are the engine's own. Any thread may call.
+// Glyphs, one at a time. Text drawing, caches, outlines and line breaking are the engine's own, and so is bold: faces
+// come in their plain weight only. Both platforms share one implementation, which asks no setting of the system: the
+// same fonts give the same pixels on every machine. Any thread may call; one FontFace serves one thread at a time.
 #pragma once
 
 #include <cstdint>
@@ -9,17 +11,17 @@
 namespace vn {
 
 struct FontFamily {
-  std::string name;        // code page 932, at most 31 bytes
-  bool japanese = false;   // has the Japanese character set
+  std::string name;       // code page 932, at most 31 bytes
+  bool japanese = false;  // has the Japanese character set
   bool fixedPitch = false;
   bool scalable = true;
 };
 
 struct FontRequest {
-  std::string face;        // code page 932; a leading '@' asks for vertical forms, turned to stand upright at 270 degrees
-  int32_t height = 16;     // of the em square in pixels
-  bool bold = false, italic = false;
-  int32_t angle = 0;       // direction of the line in tenths of a degree, counter-clockwise; glyphs come already turned
+  std::string face;     // code page 932; a leading '@' asks for vertical forms, turned to stand upright at 270 degrees
+  int32_t height = 16;  // of the em square in pixels
+  bool italic = false;  // slanted here when the family has no italic font
+  int32_t angle = 0;    // direction of the line in tenths of a degree, counter-clockwise; glyphs come already turned
 };
 
 struct FontMetrics {
@@ -32,10 +34,10 @@ struct FontMetrics {
 enum class GlyphLevels : uint8_t { kMono, k17, k65 };  // highest coverage value 1, 16, 64
 
 struct Glyph {
-  int32_t width = 0, height = 0;      // of the box; a blank has none
-  int32_t originX = 0, originY = 0;   // from the pen position to the box's left top corner, y upwards
+  int32_t width = 0, height = 0;       // of the box; a blank has none
+  int32_t originX = 0, originY = 0;    // from the pen position to the box's left top corner, y upwards
   int32_t advanceX = 0, advanceY = 0;  // whole pixels, along the line's direction, y downwards
-  std::vector<uint8_t> coverage;      // width * height values, 0 to the highest level
+  std::vector<uint8_t> coverage;       // width * height values, 0 to the highest level
 };
 
 class FontFace {
@@ -55,6 +57,10 @@ class Fonts {
   virtual std::vector<FontFamily> families() = 0;
   // An unknown face gives the substitute for Japanese text; null only when no font at all is installed.
   virtual std::unique_ptr<FontFace> open(const FontRequest& request) = 0;
+  // Host path of the font file that stands in for Japanese faces, for dialogs; empty when there is none.
+  virtual std::string japaneseFontFile() = 0;
 };
+
+std::unique_ptr<Fonts> makeFonts();
 
 }  // namespace vn
