@@ -1,0 +1,42 @@
+#include "display/images/graphics_library.h"
+
+#include <utility>
+
+#include "platform/log.h"
+#include "platform/system.h"
+
+namespace vn {
+
+namespace {
+const GraphicsLibrary* active = nullptr;
+}  // namespace
+
+GraphicsLibraryBinding::GraphicsLibraryBinding(std::unique_ptr<Library> module, std::unique_ptr<GraphicsLibrary> table)
+    : module_(std::move(module)), table_(std::move(table)) {}
+
+GraphicsLibraryBinding::~GraphicsLibraryBinding() {
+  if (active == table_.get()) active = nullptr;
+  table_.reset();  // its code lies in the module
+}
+
+std::unique_ptr<GraphicsLibraryBinding> LoadGraphicsLibrary(System& system, const std::string& name) {
+  std::string error;
+  std::unique_ptr<Library> module = system.loadLibrary(name, &error);
+  if (!module) {
+    logWarning("drawing without " + name + ": " + error);
+    return nullptr;
+  }
+  const auto getLibrary = module->function<decltype(GetLibrary)>("GetLibrary");
+  std::unique_ptr<GraphicsLibrary> table(getLibrary ? getLibrary() : nullptr);
+  if (!table) {
+    logWarning("drawing without " + name + ": it offers no operations");
+    return nullptr;
+  }
+  return std::make_unique<GraphicsLibraryBinding>(std::move(module), std::move(table));
+}
+
+void SetActiveGraphicsLibrary(const GraphicsLibrary* library) { active = library; }
+
+const GraphicsLibrary* activeGraphicsLibrary() { return active; }
+
+}  // namespace vn
