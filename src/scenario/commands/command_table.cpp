@@ -1,0 +1,38 @@
+#include "scenario/commands/command_table.h"
+
+#include <array>
+#include <string>
+
+#include "platform/log.h"
+
+namespace vn {
+
+// One line for each family file of this folder.
+#define COMMAND_FAMILIES(FAMILY) FAMILY(controlCommands)
+
+#define DECLARE_FAMILY(family) CommandFamily family();
+COMMAND_FAMILIES(DECLARE_FAMILY)
+#undef DECLARE_FAMILY
+
+namespace {
+
+std::array<CommandHandler, kCommandCount> makeTable() {
+  std::array<CommandHandler, kCommandCount> table{};
+#define ADD_FAMILY(family) \
+  for (const Command& command : family()) table.at(command.number) = command.handler;
+  COMMAND_FAMILIES(ADD_FAMILY)
+#undef ADD_FAMILY
+  return table;
+}
+
+const std::array<CommandHandler, kCommandCount> kHandlers = makeTable();
+
+}  // namespace
+
+int32_t callCommand(int number, Game& game, const Args& args) {
+  if (CommandHandler handler = kHandlers[number]) return handler(game, args);
+  logMissing(std::string(kCommandNames[number]));
+  return 0;
+}
+
+}  // namespace vn

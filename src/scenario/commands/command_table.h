@@ -1,0 +1,32 @@
+// The commands that scripts call by number. A family is one file of this folder: it defines its handlers and one
+// function that lists them with their numbers; that function gets one line in command_table.cpp.
+//
+//   namespace {
+//   int32_t CmdTextLength(Game&, const Args& args) { return static_cast<int32_t>(args.text(0).size()); }
+//   }  // namespace
+//   CommandFamily textCommands() { return {{63, CmdTextLength}, ...}; }
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "scenario/commands/command_names.h"
+#include "words/args.h"
+
+namespace vn {
+
+struct Game;
+
+// The result is 0 or a small code, a handle, or a value; the machine stores it in the script's result word.
+using CommandHandler = int32_t (*)(Game& game, const Args& args);
+
+struct Command {
+  int number;
+  CommandHandler handler;
+};
+using CommandFamily = std::vector<Command>;
+
+// `number` is below kCommandCount. A command whose family is not there yet answers 0 and says so in the log.
+int32_t callCommand(int number, Game& game, const Args& args);
+
+}  // namespace vn

@@ -1,0 +1,26 @@
+// Call, Jump and End: the script engine serves them once the code has yielded or ended.
+#include "scenario/commands/command_table.h"
+#include "scenario/engine/game.h"
+
+namespace vn {
+namespace {
+
+int32_t ask(Game& game, const Args& args, ScriptEngine::Request request) {
+  game.scripts.request = request;
+  game.scripts.requestedScript = args.text(0);
+  return 0;
+}
+
+int32_t CmdCall(Game& game, const Args& args) { return ask(game, args, ScriptEngine::Request::kCall); }
+int32_t CmdJump(Game& game, const Args& args) { return ask(game, args, ScriptEngine::Request::kJump); }
+int32_t CmdEnd(Game& game, const Args&) {
+  game.scripts.request = ScriptEngine::Request::kEnd;
+  return 0;
+}
+int32_t CmdReserved(Game&, const Args&) { return 0; }
+
+}  // namespace
+
+CommandFamily controlCommands() { return {{0, CmdCall}, {1, CmdJump}, {2, CmdEnd}, {101, CmdReserved}}; }
+
+}  // namespace vn

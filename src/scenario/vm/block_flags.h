@@ -1,0 +1,45 @@
+// Two sets of flags for every script file that the game's block list names, kept on disk from run to run. The message
+// text uses them to know what was read.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/bit_array.h"
+#include "base/bytes.h"
+
+namespace vn {
+
+class BlockFlags {
+ public:
+  // The block list. False when it is damaged; the old one then stays.
+  bool read(ByteReader& file);
+  bool loaded() const { return loaded_; }
+  int find(std::string_view upperCaseName) const;   // -1 when there is none
+  void setCurrent(int block) { current_ = block; }  // the block of the script file in use, -1 none
+
+  // Of the current block, or of the last one of the list.
+  bool TestBlockFlagA(uint32_t flag, bool useLastBlock = false) const;
+  bool TestBlockFlagB(uint32_t flag, bool useLastBlock = false) const;
+  // 0 set, or no block; 1 the set has no flags; 2 beyond its end.
+  int SetBlockFlagA(uint32_t flag, bool useLastBlock = false);
+  int SetBlockFlagB(uint32_t flag, bool useLastBlock = false);
+
+  // The file that keeps the flags. Sets of another size than now keep what they have.
+  Bytes save() const;
+  bool load(ByteView file);
+
+ private:
+  struct Block {
+    std::string name;
+    BitArray flagsA, flagsB;
+  };
+  const Block* block(bool last) const;
+
+  std::vector<Block> blocks_;
+  bool loaded_ = false;
+  int current_ = -1;
+};
+
+}  // namespace vn
