@@ -15,6 +15,8 @@ uint32_t now();
 uint64_t counter();
 uint64_t counterFrequency();
 void sleepFor(uint32_t milliseconds);
+// Sleeps until the fine counter has reached `tick`: pacing needs more than whole milliseconds.
+void sleepUntil(uint64_t tick);
 
 constexpr uint32_t kForever = 0xFFFFFFFF;
 
@@ -37,6 +39,17 @@ class Lock {
  private:
   struct State;
   std::unique_ptr<State> state_;
+};
+
+// Holds a lock for the length of a scope.
+class ScopedHold {
+ public:
+  explicit ScopedHold(Lock& lock) : lock_(lock) { lock_.lock(); }
+  ~ScopedHold() { lock_.unlock(); }
+  ScopedHold(const ScopedHold&) = delete;
+
+ private:
+  Lock& lock_;
 };
 
 // Stays set until one wait takes it (or, with `manual`, until reset).

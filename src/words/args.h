@@ -50,20 +50,20 @@ class Args {
   // The arguments from number `count` on, for commands that hand the rest to somebody else.
   Args from(int count) const;
 
-  Word word(int i) const;                 // native objects give their handle when they have one
+  Word word(int i) const;  // native objects give their handle when they have one
   int32_t number(int i) const { return static_cast<int32_t>(word(i)); }
   uint8_t byte(int i) const { return static_cast<uint8_t>(word(i)); }
   bool flag(int i) const { return word(i) != 0; }
-  float single(int i) const;              // a float's bits in one word
-  double real(int i) const;               // a double over the words i and i + 1
+  float single(int i) const;  // a float's bits in one word
+  double real(int i) const;   // a double over the words i and i + 1
   bool absent(int i) const { return word(i) == 65535 || word(i) == 0xFFFFFFFF; }
   int32_t numberOr(int i, int32_t otherwise) const { return absent(i) ? otherwise : number(i); }
 
-  bool hasText(int i) const;              // neither 0 nor -1
-  std::string_view text(int i) const;     // empty when there is none
+  bool hasText(int i) const;           // neither 0 nor -1
+  std::string_view text(int i) const;  // empty when there is none
   Out out(int i) const;
   template <class T>
-  T* object(int i) const {                // null for 0, a stale handle or another kind
+  T* object(int i) const {  // null for 0, a stale handle or another kind
     return dynamic_cast<T*>(watched(i));
   }
   // For commands that take "the address of the variable that holds the handle": the variable.
@@ -78,6 +78,7 @@ class Args {
 
  private:
   Watched* watched(int i) const;
+  const ArgValue* native(int i) const;
 
   ScriptWorld* world_;
   Address first_ = 0;

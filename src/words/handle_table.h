@@ -1,6 +1,6 @@
-// Gives every object that scripts see one 32-bit name for its life. A handle is 01 | family (4 bits) | generation (10) |
-// index (16): always positive, never small, never an address. The entry dies with its object, whoever deletes it; a stale or foreign
-// handle is "none".
+// Gives every object that scripts see one 32-bit name for its life. A handle is 01 | family (4 bits) | generation (10)
+// | index (16): always positive, never small, never an address. The entry dies with its object, whoever deletes it; a
+// stale or foreign handle is "none".
 #pragma once
 
 #include <cstdint>
@@ -12,13 +12,25 @@ namespace vn {
 
 using Handle = uint32_t;
 
-enum class Family : uint8_t { kImage, kPrimitive, kFont, kNode, kControl, kTask, kWipe, kImageSet, kRecord, kSound, kFile,
-                              kStage };
+enum class Family : uint8_t {
+  kImage,
+  kPrimitive,
+  kFont,
+  kNode,
+  kControl,
+  kTask,
+  kWipe,
+  kImageSet,
+  kRecord,
+  kSound,
+  kFile,
+  kStage
+};
 
 class HandleTable {
  public:
-  // Saved variables hold handles of earlier runs. The first generation comes from the calendar, so that they do not name
-  // a new object by chance.
+  // Saved variables hold handles of earlier runs. The first generation comes from the calendar, so that they do not
+  // name a new object by chance.
   explicit HandleTable(uint32_t firstGeneration = 0) : generation_(firstGeneration & 0x3FF) {}
 
   // The object's handle, made on first request; 0 for null.
@@ -35,12 +47,10 @@ class HandleTable {
  private:
   struct Entry {
     uint16_t generation = 0;
-    uint8_t family = 0;
     std::shared_ptr<Watched::Link> link;
   };
   uint32_t generation_;
   std::vector<Entry> entries_;
-  std::vector<uint16_t> free_;
   size_t sweepAt_ = 0;
 };
 

@@ -9,6 +9,7 @@
 // machine ends the run with a logged script error once the command has returned.
 #pragma once
 
+#include <atomic>
 #include <cstring>
 #include <map>
 #include <memory>
@@ -16,6 +17,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "platform/memory.h"
 #include "platform/threads.h"
@@ -41,9 +43,10 @@ class ScriptMemory {
   // What is allocated first lies at the same address in every run; the game's variables rely on it.
 
   // The whole range that scripts may touch: [kFirst, limit()).
-  Address limit() const { return limit_; }
+  Address limit() const { return limit_.load(std::memory_order_relaxed); }
   bool contains(Address address, uint32_t size = 1) const {
-    return address - kFirst < limit_ - kFirst && size <= limit_ - address;
+    const Address end = limit();
+    return address - kFirst < end - kFirst && size <= end - address;
   }
 
   // `size` bytes at `address`, or null and a fault.
@@ -83,7 +86,7 @@ class ScriptMemory {
  private:
   ReservedMemory memory_;
   uint8_t* base_;
-  Address limit_ = kFirst;
+  std::atomic<Address> limit_ = kFirst;  // grows while other threads allocate
   std::optional<Address> fault_;
   struct Blocks;
   std::unique_ptr<Blocks> blocks_;

@@ -1,0 +1,90 @@
+#include "words/args.h"
+
+#include <bit>
+
+namespace vn {
+
+void Out::set(int32_t value, bool late) const {
+  if (native_) {
+    *native_ = value;
+  } else if (address_ && (!late || memory_->contains(address_, 4))) {
+    memory_->setWord(address_, static_cast<Word>(value));
+  }
+}
+
+int32_t Out::get() const {
+  if (native_) return *native_;
+  return address_ ? static_cast<int32_t>(memory_->word(address_)) : 0;
+}
+
+Args::Args(ScriptWorld& world, const std::vector<ArgValue>& values) : world_(&world) {
+  for (const ArgValue& value : values) {
+    values_.push_back(value);
+    if (std::holds_alternative<double>(value)) values_.push_back(0);  // its second word
+  }
+}
+
+Args Args::from(int count) const {
+  if (first_) return {*world_, first_ + 4 * count};
+  Args rest(*world_, Address{0});
+  if (static_cast<size_t>(count) < values_.size()) rest.values_.assign(values_.begin() + count, values_.end());
+  return rest;
+}
+
+const ArgValue* Args::native(int i) const { return static_cast<size_t>(i) < values_.size() ? &values_[i] : nullptr; }
+
+Word Args::word(int i) const {
+  if (first_) return world_->memory.word(first_ + 4 * i);
+  const ArgValue* value = native(i);
+  if (!value) return 0;
+  if (const auto* number = std::get_if<int32_t>(value)) return static_cast<Word>(*number);
+  if (const auto* object = std::get_if<Watched*>(value)) return *object ? (*object)->link()->handle : 0;
+  if (const auto* text = std::get_if<std::string_view>(value)) return text->data() != nullptr;
+  return 0;
+}
+
+float Args::single(int i) const {
+  if (const ArgValue* value = native(i))
+    if (const auto* number = std::get_if<double>(value)) return static_cast<float>(*number);
+  return std::bit_cast<float>(word(i));
+}
+
+double Args::real(int i) const {
+  if (first_) return world_->memory.load<double>(first_ + 4 * i);
+  const ArgValue* value = native(i);
+  const auto* number = value ? std::get_if<double>(value) : nullptr;
+  return number ? *number : this->number(i);
+}
+
+bool Args::hasText(int i) const {
+  if (first_) return word(i) != 0 && word(i) != 0xFFFFFFFF;
+  const ArgValue* value = native(i);
+  const auto* text = value ? std::get_if<std::string_view>(value) : nullptr;
+  return text && text->data();
+}
+
+std::string_view Args::text(int i) const {
+  if (!hasText(i)) return {};
+  return first_ ? world_->memory.text(word(i)) : std::get<std::string_view>(values_[i]);
+}
+
+Out Args::out(int i) const {
+  if (first_) return {world_->memory, word(i)};
+  const ArgValue* value = native(i);
+  const auto* target = value ? std::get_if<int32_t*>(value) : nullptr;
+  return Out(target ? *target : nullptr);
+}
+
+bool Args::putText(int i, std::string_view text, uint32_t capacity) const {
+  return world_->memory.setText(word(i), text, capacity);
+}
+
+Watched* Args::watched(int i) const {
+  if (first_) return world_->handles.object(word(i));
+  const ArgValue* value = native(i);
+  if (!value) return nullptr;
+  const auto* object = std::get_if<Watched*>(value);
+  return object ? *object : world_->handles.object(word(i));
+}
+
+}  // namespace vn

@@ -1,0 +1,127 @@
+#include "words/script_memory.h"
+
+#include <deque>
+
+#include "base/text.h"
+
+namespace vn {
+
+// Blocks by address. Free memory is taken from the end of the range as long as it lasts: what was released rests in a
+// queue first, and only the oldest is used again.
+struct ScriptMemory::Blocks {
+  static constexpr uint32_t kRest = 64 << 20;  // bytes that rest before they are used again
+
+  mutable Lock lock;
+  std::map<Address, uint32_t> used;  // address and size as asked for
+  std::map<Address, uint32_t> free;  // address and room, neighbours joined
+  std::deque<std::pair<Address, uint32_t>> resting;
+  uint64_t restingBytes = 0;
+  Address end = kFirst;  // nothing has been handed out from here on
+
+  static uint32_t room(uint32_t size) { return (size + 15) & ~15u; }
+
+  void addFree(Address address, uint32_t size) {
+    auto next = free.lower_bound(address);
+    if (next != free.end() && address + size == next->first) {
+      size += next->second;
+      next = free.erase(next);
+    }
+    if (next != free.begin()) {
+      const auto before = std::prev(next);
+      if (before->first + before->second == address) {
+        before->second += size;
+        return;
+      }
+    }
+    free.emplace(address, size);
+  }
+};
+
+ScriptMemory::ScriptMemory() : memory_(uint64_t{1} << 32), base_(memory_.base()), blocks_(std::make_unique<Blocks>()) {}
+ScriptMemory::~ScriptMemory() = default;
+
+Address ScriptMemory::allocate(uint32_t size) {
+  if (size == 0 || size > kEnd - kFirst) return 0;
+  const uint32_t room = Blocks::room(size);
+  ScopedHold hold(blocks_->lock);
+  Address address = 0;
+  for (auto it = blocks_->free.begin(); it != blocks_->free.end(); ++it)
+    if (it->second >= room) {
+      address = it->first;
+      const uint32_t left = it->second - room;
+      blocks_->free.erase(it);
+      if (left) blocks_->free.emplace(address + room, left);
+      break;
+    }
+  if (!address) {
+    if (room > kEnd - blocks_->end) return 0;
+    const Address newEnd = blocks_->end + room;
+    if (newEnd > limit()) {
+      constexpr uint32_t kStep = 1 << 20;
+      const Address newLimit = std::min<uint64_t>((uint64_t{newEnd} + kStep - 1) / kStep * kStep, kEnd);
+      if (!memory_.commit(limit(), newLimit - limit())) return 0;
+      limit_ = newLimit;
+    }
+    address = blocks_->end;
+    blocks_->end = newEnd;
+  } else {
+    std::memset(base_ + address, 0, room);
+  }
+  blocks_->used.emplace(address, size);
+  return address;
+}
+
+void ScriptMemory::release(Address address) {
+  ScopedHold hold(blocks_->lock);
+  const auto it = blocks_->used.find(address);
+  if (it == blocks_->used.end()) return;
+  blocks_->resting.emplace_back(address, Blocks::room(it->second));
+  blocks_->restingBytes += Blocks::room(it->second);
+  blocks_->used.erase(it);
+  while (blocks_->restingBytes > Blocks::kRest) {
+    const auto [oldest, size] = blocks_->resting.front();
+    blocks_->resting.pop_front();
+    blocks_->restingBytes -= size;
+    blocks_->addFree(oldest, size);
+  }
+}
+
+uint32_t ScriptMemory::blockSize(Address address) const {
+  ScopedHold hold(blocks_->lock);
+  const auto it = blocks_->used.find(address);
+  return it == blocks_->used.end() ? 0 : it->second;
+}
+
+std::string_view ScriptMemory::text(Address address) {
+  const uint8_t* from = at(address, 1);
+  if (!from) return {};
+  const void* end = std::memchr(from, 0, limit() - address);
+  if (!end) {
+    fault(address);
+    return {};
+  }
+  return {reinterpret_cast<const char*>(from), static_cast<size_t>(static_cast<const uint8_t*>(end) - from)};
+}
+
+bool ScriptMemory::setText(Address address, std::string_view text, uint32_t capacity) {
+  if (text.size() >= capacity) return false;
+  uint8_t* to = at(address, static_cast<uint32_t>(text.size()) + 1);
+  if (!to) return false;
+  std::memmove(to, text.data(), text.size());
+  to[text.size()] = 0;
+  return true;
+}
+
+Address ScriptMemory::publish(std::string_view text) {
+  const Address address = allocate(static_cast<uint32_t>(text.size()) + 1);
+  if (address) std::memcpy(base_ + address, text.data(), text.size());
+  return address;
+}
+
+void ScriptMemory::fault(Address address) {
+  if (!fault_) fault_ = address;
+}
+
+std::optional<Address> ScriptMemory::takeFault() { return std::exchange(fault_, std::nullopt); }
+
+}  // namespace vn
