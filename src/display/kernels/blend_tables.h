@@ -1,0 +1,27 @@
+// The fixed-point arithmetic that all blends share. The tables are constant data, so no start order matters.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+namespace vn {
+
+// BlendProduct[a][b] is a * b / 255, rounded to the nearest. Row a maps any value to that value at the opacity a.
+extern const uint8_t BlendProduct[256][256];
+
+// For a source of alpha s over a destination of alpha d: CompositeAlpha[d][s] is the alpha of both together,
+// CompositeFactor[d][s] the source's share in their colour.
+extern const uint8_t CompositeFactor[256][256];
+extern const uint8_t CompositeAlpha[256][256];
+
+// The multiplier out of 256 that stands for a / 255: 255 gives 256, exactly one.
+constexpr uint32_t AlphaScale(uint32_t a) { return a + (a != 0); }
+
+constexpr int ClampByte(int value) { return std::clamp(value, 0, 255); }
+
+// The grey of a colour, 0 to 255.
+constexpr uint32_t greyOf(uint32_t red, uint32_t green, uint32_t blue) {
+  return (77 * red + 150 * green + 29 * blue) >> 8;
+}
+
+}  // namespace vn

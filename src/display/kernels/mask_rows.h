@@ -1,0 +1,26 @@
+// Colour painted into a 32-bit picture through an 8-bit mask: text, shaped fills, stencils. Colours are 0x00RRGGBB.
+// With a = BlendProduct[opacity][mask], the channels move towards the colour as in blend_rows.h.
+#pragma once
+
+#include "display/kernels/area.h"
+
+namespace vn {
+
+void MaskColorLerpRows32(PixelArea to, PixelSource mask, uint32_t color, uint8_t opacity = 255);
+void MaskColorAddRows32(PixelArea to, PixelSource mask, uint32_t color, uint8_t opacity = 255);
+void MaskColorSubRows32(PixelArea to, PixelSource mask, uint32_t color, uint8_t opacity = 255);
+// Onto a picture with alpha of its own, which becomes that of both together.
+void MaskColorCompositeRows32(PixelArea to, PixelSource mask, uint32_t color, uint8_t opacity = 255);
+
+// The same with a colour for each column or each row of the area.
+void BlendCoverageByColumn(PixelArea to, PixelSource mask, const uint32_t* colors, uint8_t opacity = 255);
+void BlendCoverageByRow(PixelArea to, PixelSource mask, const uint32_t* colors, uint8_t opacity = 255);
+void BlendCoverageByColumnOver(PixelArea to, PixelSource mask, const uint32_t* colors, uint8_t opacity = 255);
+void BlendCoverageByRowOver(PixelArea to, PixelSource mask, const uint32_t* colors, uint8_t opacity = 255);
+
+// Whole masks with their top left corner at (x, y) of a picture, clipped to it; false when all of it lies outside.
+// The alpha stays.
+bool DrawMaskColor32(PixelArea picture, int32_t x, int32_t y, PixelArea mask, uint32_t color);  // where mask is not 0
+bool DrawMaskBlend32(PixelArea picture, int32_t x, int32_t y, PixelArea mask, uint32_t color, bool fast = fastRules);
+
+}  // namespace vn

@@ -1,0 +1,24 @@
+// A quadrilateral of one 32-bit picture drawn onto one of another, nearest pixel: turned, sheared and free forms.
+#pragma once
+
+#include <array>
+
+#include "display/kernels/area.h"
+
+namespace vn {
+
+using Quad = std::array<Point, 4>;  // top left, top right, bottom left, bottom right
+
+struct QuadMapping {
+  Quad to, from;
+  Rect clip;        // of the destination; what lies outside the picture is clipped too
+  Rect sourceClip;  // inside the source; positions outside it draw nothing
+  // The source position at the last pixel of a row: false, that of the right edge; true, one step before it.
+  bool stopShort = false;
+};
+
+// `picture` is the whole destination, `source` the source's pixel (0, 0) and pitch.
+void MapQuad32(PixelArea picture, PixelSource source, const QuadMapping& mapping, uint32_t key = NoKey);
+void MapQuadAlpha32(PixelArea picture, PixelSource source, const QuadMapping& mapping, uint8_t opacity);
+
+}  // namespace vn
