@@ -59,7 +59,7 @@ Address ScriptMemory::allocate(uint32_t size) {
     if (newEnd > limit()) {
       constexpr uint32_t kStep = 1 << 20;
       const Address newLimit = std::min<uint64_t>((uint64_t{newEnd} + kStep - 1) / kStep * kStep, kEnd);
-      if (!memory_.commit(limit(), newLimit - limit())) return 0;
+      if (!memory_.commit(limit(), newLimit - limit() + kTail)) return 0;
       limit_ = newLimit;
     }
     address = blocks_->end;

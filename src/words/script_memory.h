@@ -76,8 +76,10 @@ class ScriptMemory {
   // A block that holds the text; the caller releases it.
   Address publish(std::string_view text);
 
-  // The interpreter adds addresses to this after its own check against limit().
+  // The interpreter adds addresses to this after its own check against limit(). Behind the limit follow kTail zero bytes
+  // that can be read, so that code which runs off the end needs no check of its own.
   uint8_t* base() const { return base_; }
+  static constexpr uint32_t kTail = 4096;
 
   // The first access since the last call that went wrong.
   std::optional<Address> takeFault();
