@@ -11,11 +11,11 @@ namespace vn {
 
 // The numbers are what scripts see and choose by.
 enum class BitmapKind : uint8_t {
-  kSurfaceImage = 0,       // pixels of a display surface
-  kTextImage = 1,          // text drawn into a display surface
+  kSurfaceImage = 0,  // pixels of a display surface
+  kTextImage = 1,     // text drawn into a display surface
   kYmgImage = 2,
   kRestorableTextImage = 3,
-  kDib = 4,                // DibImage and DibSurface
+  kDib = 4,  // DibImage and DibSurface
   kMemoryBitmap = 5,
   kMovieFrame = 6,
   kCanvasImage = 7,
@@ -34,8 +34,8 @@ class EngineBitmap : public Watched {
   virtual int32_t GetPitch() const = 0;  // bytes from row to row
   virtual int32_t GetBits() const = 0;   // 8 or 32
   virtual Rect GetFullRect() const = 0;
-  virtual uint8_t* GetPixels() = 0;      // null when there are none that can be addressed
-  virtual uint8_t* GetRowPointer(int32_t y) = 0;  // null outside
+  virtual uint8_t* GetPixels() = 0;                                 // null when there are none that can be addressed
+  virtual uint8_t* GetRowPointer(int32_t y) = 0;                    // null outside
   virtual int SetColorKeyRGB(uint8_t r, uint8_t g, uint8_t b) = 0;  // 1 when the key is none afterwards, else 0
   virtual int SetColorKeyAt(int32_t x, int32_t y) = 0;
   virtual uint32_t GetColorKey() const = 0;  // 0x00RRGGBB or a palette index; kNoColorKey for none

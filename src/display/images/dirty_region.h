@@ -1,0 +1,33 @@
+// Which parts of a surface have changed since somebody last copied them out: rectangles that never overlap, ordered by
+// top and then left. Owned by the surface; whoever copies the parts clears the region.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "base/rect.h"
+
+namespace vn {
+
+class DirtyRegion {
+ public:
+  void AddRect(const Rect& rect);  // an empty one is ignored
+  void Clear();
+  // The same area in fewer rectangles; worth calling before they are copied out.
+  void Coalesce();
+
+  std::span<const Rect> rects() const { return rects_; }
+  auto begin() const { return rects_.begin(); }
+  auto end() const { return rects_.end(); }
+  size_t count() const { return rects_.size(); }
+  bool empty() const { return rects_.empty(); }
+  const Rect& bounds() const { return bounds_; }
+
+ private:
+  void insert(const Rect& rect);
+
+  std::vector<Rect> rects_;
+  Rect bounds_;
+};
+
+}  // namespace vn
