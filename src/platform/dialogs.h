@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "base/rect.h"
+
 namespace vn {
 
 enum class Icon : uint8_t { kNone, kInformation, kQuestion, kWarning, kError };
@@ -18,16 +20,21 @@ struct BoxRequest {
   std::string title, text;
   Icon icon = Icon::kNone;
   Buttons buttons = Buttons::kOk;
-  std::string checkBox;    // text of a box to tick, none when empty
-  bool checked = false;    // in: its first state; out: its last one
-  bool defaultNo = false;  // the refusing button has the focus
+  std::string checkBox;      // text of a box to tick, none when empty
+  bool checked = false;      // in: its first state; out: its last one
+  bool defaultNo = false;    // the refusing button has the focus
+  bool movePointer = false;  // puts the pointer on the first button
 };
 
 struct TextRequest {
   std::string title, text, value;
-  uint32_t maximumBytes = 0;  // 0: no limit; cut between characters
-  bool doubleByteOnly = false;
+  uint32_t maximumBytes = 0;      // 0: no limit; cut between characters
+  bool doubleByteOnly = false;    // a text with a single-byte character counts as empty
+  std::optional<Point> position;  // of the dialog's corner in the picture; else in the middle
+  int32_t width = 0;              // in pixels of the picture; 0: as it needs
 };
+// What becomes of the text that the player entered.
+std::string acceptText(const TextRequest& request, const std::string& entered);
 
 struct FileFilter {
   std::string name;      // "セーブデータ"
@@ -39,7 +46,8 @@ struct FileRequest {
   std::string folder;  // host path where it begins
   std::string name;    // suggested name
   std::vector<FileFilter> filters;
-  std::string extension;  // added to a name without one
+  std::string extension;            // added to a name without one
+  int32_t* chosenFilter = nullptr;  // receives the index of the filter that was chosen
 };
 
 // The means for larger sheets: `draw` is called for every picture and describes its rows through Sheet.

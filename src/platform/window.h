@@ -1,6 +1,12 @@
 // The program's one window: its place, its picture, its input and its menu bar. The engine composes in memory; this
-// only shows. Called from the thread that runs the game; the implementation hands over to the window thread. Never call
-// it while holding a lock that an event handler takes.
+// only shows.
+//
+// The thread that makes the platform is the window thread, to which the system's window belongs. The game may run on
+// it: then every call does its work at once. Or the game runs on a thread of its own: then the window thread stays in
+// waitForEvent(), which serves what other threads hand over, as every call does that pumps events (takeEvents, present,
+// dialogs). A call from another thread waits for that, so never make one while holding a lock that an event handler
+// takes. close() lets all waiting calls fail: close first, then join the thread that makes them. One thread, whichever,
+// takes the events.
 #pragma once
 
 #include <cstdint>
@@ -16,14 +22,28 @@
 namespace vn {
 
 struct Monitor {
-  std::string name;     // code page 932
+  std::string name;       // code page 932
   Rect bounds, workArea;  // in desktop coordinates
   int32_t depth = 32, refreshRate = 60;
   bool primary = false;
 };
 
-enum class Cursor : uint8_t { kArrow, kHand, kMove, kText, kResizeVertical, kResizeHorizontal, kCross, kHelp, kNo, kWait,
-                              kBusyArrow, kResizeNwse, kResizeNesw, kUpArrow };
+enum class Cursor : uint8_t {
+  kArrow,
+  kHand,
+  kMove,
+  kText,
+  kResizeVertical,
+  kResizeHorizontal,
+  kCross,
+  kHelp,
+  kNo,
+  kWait,
+  kBusyArrow,
+  kResizeNwse,
+  kResizeNesw,
+  kUpArrow
+};
 
 struct CursorImage {
   Size size;
@@ -35,21 +55,26 @@ struct CursorImage {
 // keys.h has the table.
 struct WindowEvent {
   enum Kind : uint8_t {
-    kClose,        // the player wants to close the window
-    kSessionEnd,   // log-off or a termination signal: save and end without a question
-    kActivated, kDeactivated,
-    kKeyDown, kKeyUp,        // code, repeated
-    kText,                   // text as typed or committed by an input method
-    kPointer,                // position in game pixels
-    kPointerLeft,            // left the window
-    kButtonDown, kButtonUp,  // code 0 left, 1 right, 2 middle; position
-    kWheel,                  // code: steps, up is positive
-    kDrop,                   // files: host paths dropped on the window
-    kMoved, kResized,        // the window's client area, by the player
-    kMinimised, kRestored,
-    kMaximise,               // the player asked for the largest form
-    kMenu,                   // code: the chosen menu item
-    kDisplayChanged          // monitors came, went or changed
+    kClose,       // the player wants to close the window
+    kSessionEnd,  // log-off or a termination signal: save and end without a question
+    kActivated,
+    kDeactivated,
+    kKeyDown,      // code, repeated
+    kKeyUp,        // code
+    kText,         // text as typed or committed by an input method
+    kPointer,      // position in game pixels
+    kPointerLeft,  // left the picture
+    kButtonDown,   // code 0 left, 1 right, 2 middle; position
+    kButtonUp,     // the same
+    kWheel,        // code: steps, up is positive
+    kDrop,         // files: host paths dropped on the window
+    kMoved,        // the window, by the player
+    kResized,      // its client area, by the player
+    kMinimised,
+    kRestored,
+    kMaximise,        // the player asked for the largest form
+    kMenu,            // code: the chosen menu item
+    kDisplayChanged,  // monitors came, went or changed
   };
   Kind kind;
   int32_t code = 0;
@@ -69,8 +94,9 @@ struct MenuItem {
 
 struct WindowOptions {
   std::string title;
-  Size client;                     // without the menu bar
-  std::optional<Point> position;   // of the client area on the desktop; else in the middle of the work area
+  Size client;                    // without the menu bar
+  std::optional<Point> position;  // of the client area on the desktop; else in the middle of the work area
+  // Most desktops offer the largest form only for windows that can be resized: `canMaximise` makes it resizable, too.
   bool resizable = false, canMinimise = true, canMaximise = false;
 };
 
@@ -87,7 +113,8 @@ class Window {
   virtual std::vector<WindowEvent> takeEvents() = 0;
   // Waits until there is an event or the time is over; true when there is one.
   virtual bool waitForEvent(uint32_t milliseconds) = 0;
-  // Runs `work` on the window thread and waits for it, also while a dialog is open; false after shut-down.
+  // Runs `work` on the window thread and waits for it, also while a dialog is open; false, and nothing is done, after
+  // close().
   virtual bool callOnWindowThread(const std::function<void()>& work) = 0;
 
   virtual void setTitle(const std::string& title) = 0;
@@ -100,7 +127,8 @@ class Window {
   virtual bool active() const = 0;
   virtual bool minimised() const = 0;
   virtual void minimise() = 0;
-  // The whole monitor, the picture scaled; false when refused, and then nothing has changed.
+  // The whole monitor (an index into monitors(); -1 is the window's own), the picture scaled; false when refused, and
+  // then nothing has changed.
   virtual bool setFullScreen(bool on, int32_t monitor) = 0;
   virtual bool fullScreen() const = 0;
   virtual std::vector<Monitor> monitors() = 0;
@@ -109,11 +137,14 @@ class Window {
   virtual void setMenu(std::vector<MenuItem> items) = 0;
   virtual void showMenu(bool on) = 0;
   virtual void openMenuAt(Point position, std::vector<MenuItem> items) = 0;  // a pop-up; answers with kMenu
+  virtual void setMenuDelay(uint32_t) {}  // milliseconds that the pointer rests at the top edge before the bar shows
+  virtual bool menuOpen() const { return false; }  // the player is in the menu, which then has keys and pointer
 
   // The picture: one of the game's size, 0xXXRRGGBB, kept by the layer, so that it can show it again by itself.
   virtual void setPictureSize(Size size) = 0;
   virtual void update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) = 0;  // pixel (0, 0)
-  // Shows the picture as it stands. Waits for `blanks` refreshes when the display allows it; false when it did not wait.
+  // Shows the picture as it stands. Waits for `blanks` refreshes when the display allows it; false when it did not
+  // wait.
   virtual bool present(int32_t blanks) = 0;
   virtual void setFilter(Filter filter) = 0;
   virtual void setBarColor(uint32_t color) = 0;
@@ -123,6 +154,8 @@ class Window {
 
   // The pointer in game pixels, kept here, so that moving it works without a display; nothing while it is outside.
   virtual std::optional<Point> pointer() const = 0;
+  // Where it was last seen, in pixels of the client area: in a bar beside the picture, or where it left the window.
+  virtual Point clientPointer() const { return pointer().value_or(Point{-1, -1}); }
   virtual void movePointer(Point position) = 0;
   virtual void setCursor(Cursor cursor) = 0;
   virtual void setCursor(const CursorImage& image) = 0;
