@@ -1,7 +1,7 @@
 // Everything that moves with time is a timed task on one of two lists: `passTasks`, ticked in every pass before the
 // script step, and `frameTasks`, ticked once a frame right before showing. The list owns a task from a successful Add
-// until it deletes it; everybody else holds a Weak<TimedTask>. Tasks may add, cancel and clear on the same list while it
-// ticks.
+// until it deletes it; everybody else holds a Weak<TimedTask>. Tasks may add, cancel and clear on the same list while
+// it ticks.
 #pragma once
 
 #include <cstdint>
@@ -16,22 +16,23 @@ class TaskList;
 
 class TimedTask : public Watched {
  public:
-  virtual int32_t GetTag() const { return 0; }       // the kind, for operations on all tasks of one kind
-  virtual bool Update(uint32_t now) = 0;             // true when done
-  virtual void Finish() {}                           // called when cancelled before its end
-  virtual int32_t Pause(uint32_t now);               // nests; the new count
-  virtual int32_t Resume(uint32_t now);              // the last one moves the due time later by the paused time
+  virtual int32_t GetTag() const { return 0; }     // the kind, for operations on all tasks of one kind
+  virtual bool Update(uint32_t now) = 0;           // true when done
+  virtual void Finish() {}                         // called when cancelled before its end
+  virtual bool OnAdd(TaskList&) { return false; }  // true refuses the list
+  virtual int32_t Pause(uint32_t now);             // nests; the new count
+  virtual int32_t Resume(uint32_t now);            // the last one moves the due time later by the paused time
   bool finished() const { return finished_; }
   bool paused() const { return pauseCount_ > 0; }
-  TaskList* list() const { return list_; }           // the list it stands on, null before and after
-  bool Cancel();                                     // on whichever list it stands; false when it is on none
+  TaskList* list() const { return list_; }  // the list it stands on, null before and after
+  bool Cancel();                            // on whichever list it stands; false when it is on none
 
  private:
   friend class TaskList;
   TaskList* list_ = nullptr;
   uint32_t due_ = 0, interval_ = 0, runsLeft_ = 0, pausedAt_ = 0;
   int32_t pauseCount_ = 0;
-  bool finished_ = false;
+  bool finished_ = false, updating_ = false;
 };
 
 class TaskList {
@@ -41,26 +42,28 @@ class TaskList {
   ~TaskList();
 
   // First run `delay` ms from now, then every `interval` ms (0: at every tick), `runs` times (0: without end). 0 when
-  // added; 1 for null.
+  // added; 1 for null; 2 when the task refuses (it is then deleted).
   int Add(std::unique_ptr<TimedTask> task, uint32_t delay = 0, uint32_t interval = 0, uint32_t runs = 0);
-  bool Cancel(TimedTask* task);          // marks it finished and calls Finish; the next tick deletes it
+  bool Cancel(TimedTask* task);  // marks it finished and calls Finish; the next tick deletes it
   void CancelTag(int32_t tag);
   void Clear();
   bool Contains(const TimedTask* task) const;
   void Reschedule(TimedTask* task, uint32_t delay);
   bool Pause(TimedTask* task);
   bool Resume(TimedTask* task);
-  void PauseTag(int32_t tag);            // a negative tag: all
+  void PauseTag(int32_t tag);  // a negative tag: all
   void ResumeTag(int32_t tag);
   TimedTask* FindActive(int32_t tag) const;
-  void Tick(uint32_t now);               // each due task at most once; missed runs are dropped
-  void TickCatchUp(uint32_t now);        // each until it is no longer behind
-  size_t size() const { return tasks_.size(); }
+  void Tick(uint32_t now);         // each due task at most once; missed runs are dropped
+  void TickCatchUp(uint32_t now);  // each until it is no longer behind
+  bool empty() const { return tasks_.empty(); }
 
  private:
   void tick(uint32_t now, bool catchUp);
+  bool runDue(TimedTask& task, uint32_t now, bool catchUp);  // true when the task has ended
+  void cancel(TimedTask& task);
   std::vector<std::unique_ptr<TimedTask>> tasks_;
-  int ticking_ = 0;
+  int ticking_ = 0;  // depth: a task may let frames run while it is updated
 };
 
 }  // namespace vn
