@@ -20,7 +20,7 @@ struct FileTime {
 };
 
 CalendarTime localTime(FileTime moment);
-FileTime currentMoment();  // virtual in a rehearsal
+FileTime currentMoment();  // of the virtual calendar when time is virtual
 inline CalendarTime localTime() { return localTime(currentMoment()); }
 
 }  // namespace vn

@@ -27,7 +27,8 @@ class HostFile {
  public:
   virtual ~HostFile() = default;
   virtual uint64_t size() const = 0;
-  virtual size_t readAt(uint64_t position, std::span<uint8_t> target) = 0;        // bytes read; fewer only at the end or on an error
+  virtual size_t readAt(uint64_t position,
+                        std::span<uint8_t> target) = 0;  // bytes read; fewer only at the end or on an error
   virtual size_t writeAt(uint64_t position, std::span<const uint8_t> source) = 0;  // bytes written
   virtual bool resize(uint64_t size) = 0;
   virtual bool flush() = 0;  // to the medium
@@ -44,8 +45,8 @@ class Disk {
   virtual std::optional<FileFacts> facts(const HostPath& path) = 0;
   // Entries of a folder in order of their upper-cased names; names without a form in code page 932 are left out.
   virtual std::vector<FileFacts> list(const HostPath& folder) = 0;
-  virtual bool makeFolder(const HostPath& path) = 0;  // with its parents; true when it exists already
-  virtual bool remove(const HostPath& path) = 0;      // a file or an empty folder
+  virtual bool makeFolder(const HostPath& path) = 0;                  // with its parents; true when it exists already
+  virtual bool remove(const HostPath& path) = 0;                      // a file or an empty folder
   virtual bool rename(const HostPath& from, const HostPath& to) = 0;  // replaces the target in one step
   virtual bool setWritten(const HostPath& path, FileTime time) = 0;
   virtual bool setReadOnly(const HostPath& path, bool readOnly) = 0;

@@ -7,13 +7,16 @@
 #include <memory>
 #include <string>
 
+#include "platform/calendar.h"
+
 namespace vn {
 
 // Milliseconds since the program's start. It wraps after 49 days: compare differences, never values.
 uint32_t now();
-// The fine counter and its ticks a second.
+// The fine counter. A millisecond, a sample at 44100 Hz and a sixtieth of a second are whole numbers of its ticks.
+constexpr uint64_t kTicksPerSecond = 4'410'000, kTicksPerMillisecond = kTicksPerSecond / 1000;
 uint64_t counter();
-uint64_t counterFrequency();
+constexpr uint64_t counterFrequency() { return kTicksPerSecond; }
 void sleepFor(uint32_t milliseconds);
 // Sleeps until the fine counter has reached `tick`: pacing needs more than whole milliseconds.
 void sleepUntil(uint64_t tick);
@@ -85,16 +88,25 @@ class Thread {
 };
 
 // Chooses virtual time for the whole process: only one thread runs at a time, and when all wait, time jumps to the
-// earliest due moment. Made before any other object of this header, destroyed after all of them; the offline platform
+// earliest due moment. A sleep of 0 takes 1 ms, and so does every thousandth reading of a clock or look at an event
+// without a wait between. Made before any other thread starts and destroyed after all have ended; the offline platform
 // holds one, and tests of timed code may. Without one, time and threads are real.
 class VirtualTime {
  public:
-  // `start` is the first value of the clock.
-  explicit VirtualTime(uint32_t start = 0);
+  // `start` is the first value of the clock, `calendar` the first moment of the calendar, whose local time is
+  // universal.
+  explicit VirtualTime(uint32_t start = 0, FileTime calendar = kFirstMoment);
   ~VirtualTime();
   VirtualTime(const VirtualTime&) = delete;
-  // Called when all threads wait for each other; ends the process with a message when not set.
-  void onDeadlock(std::function<void()> handler);
+  // Called with the reason when all threads wait for each other or the clock would pass the limit. It may mend that or
+  // end the process; when it does neither, or is not set, the process ends with the reason as its message.
+  void onStandstill(std::function<void(const std::string& reason)> handler);
+  void setLimit(uint32_t milliseconds);  // from now on
+
+  static constexpr FileTime kFirstMoment{132'539'328'000'000'000};  // 2021-01-01 00:00
+
+ private:
+  std::unique_ptr<class Scheduler> scheduler_;
 };
 bool timeIsVirtual();
 

@@ -1,0 +1,302 @@
+#include "platform/disk.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <tuple>
+#include <unordered_map>
+
+#include "base/text.h"
+#include "platform/encoding.h"
+#include "platform/host_disk.h"
+#include "platform/host_time.h"
+#include "platform/scheduler.h"
+#include "platform/threads.h"
+
+namespace vn {
+
+namespace {
+
+bool operator==(const timespec& a, const timespec& b) { return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec; }
+bool isBefore(const timespec& a, const timespec& b) {
+  return a.tv_sec != b.tv_sec ? a.tv_sec < b.tv_sec : a.tv_nsec < b.tv_nsec;
+}
+
+std::string_view withoutEndSlash(std::string_view path) {
+  while (path.size() > 1 && path.ends_with('/')) path.remove_suffix(1);
+  return path;
+}
+
+HostPath parentOf(std::string_view path) {
+  const size_t slash = path.rfind('/');
+  if (slash == std::string_view::npos) return ".";
+  return HostPath(withoutEndSlash(path.substr(0, slash + 1)));
+}
+
+std::string_view nameOf(std::string_view path) { return path.substr(path.rfind('/') + 1); }
+
+HostPath join(const HostPath& folder, std::string_view name) {
+  return (folder.ends_with('/') ? folder : folder + '/') + HostPath(name);
+}
+
+// What the system's calls take to set the time of writing and leave that of reading.
+std::array<timespec, 2> writtenAt(FileTime time) { return {{{0, UTIME_OMIT}, toHostTime(time)}}; }
+
+// Gives a file or folder that the engine has just changed the virtual time of the change.
+void stampFile(int file) {
+  if (Scheduler* scheduler = Scheduler::active()) futimens(file, writtenAt(scheduler->moment()).data());
+}
+void stampPath(const HostPath& path) {
+  if (Scheduler* scheduler = Scheduler::active())
+    utimensat(AT_FDCWD, path.c_str(), writtenAt(scheduler->moment()).data(), 0);
+}
+
+class OpenFile : public HostFile {
+ public:
+  explicit OpenFile(int file) : file_(file) {}
+  ~OpenFile() override { ::close(file_); }
+
+  uint64_t size() const override {
+    struct stat facts;
+    return fstat(file_, &facts) == 0 ? static_cast<uint64_t>(facts.st_size) : 0;
+  }
+  size_t readAt(uint64_t position, std::span<uint8_t> target) override {
+    return transfer(pread, target.data(), target.size(), position);
+  }
+  size_t writeAt(uint64_t position, std::span<const uint8_t> source) override {
+    const size_t done = transfer(pwrite, source.data(), source.size(), position);
+    stampFile(file_);
+    return done;
+  }
+  bool resize(uint64_t size) override {
+    const bool done = ftruncate(file_, static_cast<off_t>(size)) == 0;
+    stampFile(file_);
+    return done;
+  }
+  bool flush() override { return timeIsVirtual() || fsync(file_) == 0; }
+
+ private:
+  template <class Call, class Byte>
+  size_t transfer(Call call, Byte* data, size_t size, uint64_t position) {
+    size_t done = 0;
+    while (done < size) {
+      const ssize_t step = call(file_, data + done, size - done, static_cast<off_t>(position + done));
+      if (step < 0 && errno == EINTR) continue;
+      if (step <= 0) break;
+      done += static_cast<size_t>(step);
+    }
+    return done;
+  }
+
+  const int file_;
+};
+
+std::optional<FileFacts> factsAt(int folder, const char* path, std::string name) {
+  struct stat facts;
+  if (fstatat(folder, path, &facts, AT_SYMLINK_NOFOLLOW) != 0) return std::nullopt;
+  const bool link = S_ISLNK(facts.st_mode);
+  if (link && fstatat(folder, path, &facts, 0) != 0) return std::nullopt;
+  const bool isFolder = S_ISDIR(facts.st_mode);
+  return FileFacts{.name = std::move(name),
+                   .size = isFolder ? 0 : static_cast<uint64_t>(facts.st_size),
+                   .written = fromHostTime(facts.st_mtim),
+                   .folder = isFolder,
+                   .hidden = nameOf(path).starts_with('.'),
+                   .readOnly = (facts.st_mode & 0222) == 0,
+                   .link = link};
+}
+
+class HostDisk : public Disk {
+ public:
+  explicit HostDisk(const HostPath& temporaryFolder) : temporaryFolder_(temporaryFolder) {}
+
+  std::optional<HostPath> find(const HostPath& wanted) override {
+    const HostPath path(withoutEndSlash(wanted));
+    if (path.empty()) return std::nullopt;
+    if (access(path.c_str(), F_OK) == 0) return path;
+    std::string name;
+    if (!fromUtf8Exactly(nameOf(path), name) || name.empty() || name == "." || name == "..") return std::nullopt;
+    const std::optional<HostPath> folder = find(parentOf(path));
+    const auto listing = folder ? listingOf(*folder) : nullptr;
+    if (!listing) return std::nullopt;
+    const std::string key = toUpper(name);
+    const auto found = std::lower_bound(listing->entries.begin(), listing->entries.end(), key,
+                                        [](const Entry& entry, const std::string& key) { return entry.key < key; });
+    if (found == listing->entries.end() || found->key != key) return std::nullopt;
+    return join(*folder, found->hostName);
+  }
+
+  std::unique_ptr<HostFile> open(const HostPath& path, OpenMode mode) override {
+    static constexpr int kFlags[] = {O_RDONLY, O_RDWR, O_RDWR | O_CREAT | O_EXCL, O_RDWR | O_CREAT | O_TRUNC};
+    // Anything but a plain file, such as a pipe, might block.
+    const int file = ::open(path.c_str(), kFlags[static_cast<int>(mode)] | O_CLOEXEC | O_NONBLOCK, 0666);
+    if (file < 0) return nullptr;
+    auto result = std::make_unique<OpenFile>(file);
+    struct stat facts;
+    if (fstat(file, &facts) != 0 || !S_ISREG(facts.st_mode)) return nullptr;
+    if (mode == OpenMode::kCreateNew || mode == OpenMode::kCreateAlways) {
+      stampFile(file);
+      stampPath(parentOf(path));
+    }
+    return result;
+  }
+
+  std::optional<FileFacts> facts(const HostPath& wanted) override {
+    const HostPath path(withoutEndSlash(wanted));
+    return factsAt(AT_FDCWD, path.c_str(), fromUtf8(nameOf(path)));
+  }
+
+  std::vector<FileFacts> list(const HostPath& folder) override {
+    std::vector<FileFacts> result;
+    const auto listing = listingOf(folder);
+    const int handle = listing ? ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC) : -1;
+    if (handle < 0) return result;
+    result.reserve(listing->entries.size());
+    for (const Entry& entry : listing->entries)
+      if (auto facts = factsAt(handle, entry.hostName.c_str(), entry.name)) result.push_back(std::move(*facts));
+    ::close(handle);
+    return result;
+  }
+
+  bool makeFolder(const HostPath& wanted) override {
+    const HostPath path(withoutEndSlash(wanted));
+    struct stat facts;
+    if (stat(path.c_str(), &facts) == 0) return S_ISDIR(facts.st_mode);
+    const HostPath parent = parentOf(path);
+    if (path.empty() || parent == path || !makeFolder(parent)) return false;
+    if (mkdir(path.c_str(), 0777) != 0) return errno == EEXIST;
+    stampPath(path);
+    stampPath(parent);
+    return true;
+  }
+
+  bool remove(const HostPath& path) override {
+    if (::remove(path.c_str()) != 0) return false;
+    stampPath(parentOf(withoutEndSlash(path)));
+    return true;
+  }
+
+  bool rename(const HostPath& from, const HostPath& to) override {
+    if (::rename(from.c_str(), to.c_str()) != 0) return false;
+    stampPath(parentOf(withoutEndSlash(from)));
+    stampPath(parentOf(withoutEndSlash(to)));
+    return true;
+  }
+
+  bool setWritten(const HostPath& path, FileTime time) override {
+    return utimensat(AT_FDCWD, path.c_str(), writtenAt(time).data(), 0) == 0;
+  }
+
+  bool setReadOnly(const HostPath& path, bool readOnly) override {
+    struct stat facts;
+    if (stat(path.c_str(), &facts) != 0) return false;
+    const mode_t mode = facts.st_mode & 07777;
+    return chmod(path.c_str(), readOnly ? mode & ~0222u : mode | S_IWUSR) == 0;
+  }
+
+  std::optional<uint64_t> freeSpace(const HostPath& folder) override {
+    struct statvfs facts;
+    if (statvfs(folder.c_str(), &facts) != 0) return std::nullopt;
+    return uint64_t{facts.f_bavail} * facts.f_frsize;
+  }
+
+  HostPath temporaryFolder() override {
+    if (!temporaryFolder_.empty()) return temporaryFolder_;
+    const char* folder = std::getenv("TMPDIR");
+    return folder && *folder ? HostPath(withoutEndSlash(folder)) : "/tmp";
+  }
+
+ private:
+  struct Entry {
+    std::string key, name;  // code page 932: in capitals, and as it is
+    HostPath hostName;
+  };
+  // The names of one folder in order. It may be used again while the folder has not changed since; a change within the
+  // same tick of the host's clock as the one before would not show, so a listing of that tick is not used again.
+  struct Listing {
+    timespec changed{};
+    bool settled = false;
+    std::vector<Entry> entries;
+  };
+
+  std::shared_ptr<const Listing> listingOf(const HostPath& folder) {
+    constexpr size_t kMostFolders = 1000;
+    ScopedHold hold(lock_);
+    struct stat facts;
+    if (stat(folder.c_str(), &facts) != 0 || !S_ISDIR(facts.st_mode)) return nullptr;
+    if (listings_.size() > kMostFolders) listings_.clear();
+    std::shared_ptr<const Listing>& known = listings_[folder];
+    if (!known || !known->settled || !(known->changed == facts.st_ctim)) known = readFolder(folder, facts.st_ctim);
+    return known;
+  }
+
+  static std::shared_ptr<const Listing> readFolder(const HostPath& folder, timespec changed) {
+    timespec time{};
+    clock_gettime(CLOCK_REALTIME_COARSE, &time);  // the clock of the folder's own time
+    auto listing = std::make_shared<Listing>();
+    listing->changed = changed;
+    listing->settled = isBefore(changed, time);
+    DIR* entries = opendir(folder.c_str());
+    if (!entries) return listing;
+    while (const dirent* entry = readdir(entries)) {
+      const std::string_view hostName = entry->d_name;
+      std::string name;
+      // A backslash in a name would turn it into a path.
+      if (hostName == "." || hostName == ".." || !fromUtf8Exactly(hostName, name) ||
+          findCharacter(name, '\\') != std::string::npos)
+        continue;
+      std::string key = toUpper(name);
+      listing->entries.push_back({std::move(key), std::move(name), HostPath(hostName)});
+    }
+    closedir(entries);
+    std::sort(listing->entries.begin(), listing->entries.end(), [](const Entry& a, const Entry& b) {
+      return std::tie(a.key, a.name, a.hostName) < std::tie(b.key, b.name, b.hostName);
+    });
+    return listing;
+  }
+
+  const HostPath temporaryFolder_;
+  Lock lock_;
+  std::unordered_map<HostPath, std::shared_ptr<const Listing>> listings_;
+};
+
+bool writeAndCheck(Disk& disk, const HostPath& path, std::span<const uint8_t> data) {
+  const auto file = disk.open(path, OpenMode::kCreateAlways);
+  if (!file || file->writeAt(0, data) != data.size() || !file->flush() || file->size() != data.size()) return false;
+  std::vector<uint8_t> stored(std::min<size_t>(data.size(), 1 << 18));
+  for (size_t at = 0; at < data.size(); at += stored.size()) {
+    const size_t size = std::min(stored.size(), data.size() - at);
+    if (file->readAt(at, {stored.data(), size}) != size ||
+        !std::equal(stored.begin(), stored.begin() + size, &data[at]))
+      return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+std::unique_ptr<Disk> makeHostDisk(const HostPath& temporaryFolder) {
+  return std::make_unique<HostDisk>(temporaryFolder);
+}
+
+bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data) {
+  static std::atomic<uint32_t> count = 0;
+  const auto old = disk.facts(path);
+  if (old && (old->folder || old->readOnly)) return false;
+  // A short name of its own: the file's may already be as long as names can be.
+  const HostPath fresh = join(parentOf(path), ".new-" + std::to_string(getpid()) + "-" + std::to_string(++count));
+  if (writeAndCheck(disk, fresh, data) && disk.rename(fresh, path)) return true;
+  disk.remove(fresh);
+  return false;
+}
+
+}  // namespace vn

@@ -1,0 +1,158 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+#include "base/bytes.h"
+#include "base/text.h"
+#include "platform/encoding.h"
+#include "platform/host_disk.h"
+
+namespace vn {
+namespace {
+
+class DiskTest : public testing::Test {
+ protected:
+  DiskTest() {
+    std::string name = testing::TempDir() + "disk-XXXXXX";
+    folder = mkdtemp(name.data());
+  }
+  ~DiskTest() override { std::filesystem::remove_all(folder); }
+
+  HostPath make(const std::string& name, const std::string& text = "x") {
+    const HostPath path = folder + "/" + name;
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+    std::ofstream(path) << text;
+    return path;
+  }
+  static std::string textOf(const HostPath& path) {
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+  std::vector<std::string> names(const HostPath& path) {
+    std::vector<std::string> result;
+    for (const FileFacts& entry : disk->list(path)) result.push_back(toUtf8(entry.name));
+    return result;
+  }
+
+  HostPath folder;
+  std::unique_ptr<Disk> disk = makeHostDisk();
+};
+
+TEST_F(DiskTest, FindsNamesInAnyCase) {
+  make("Game/Data/Main.sob");
+  make("Game/表示/ソａ.txt");  // second bytes that are backslashes, and a full-width letter with two cases
+  make("Game/nami〜.txt");     // the wave dash of other systems
+  make("Game/two.txt");
+  make("Game/Two.txt");
+  const struct {
+    const char *wanted, *found;
+  } cases[] = {
+      {"/GAME/data/MAIN.SOB", "/Game/Data/Main.sob"},
+      {"/game/DATA/", "/Game/Data"},
+      {"/game/表示/ソＡ.TXT", "/Game/表示/ソａ.txt"},
+      {"/GAME/NAMI～.TXT", "/Game/nami〜.txt"},
+      {"/Game/two.txt", "/Game/two.txt"},
+      {"/GAME/TWO.TXT", "/Game/Two.txt"},
+      {"/Game/three.txt", nullptr},
+      {"/Game/two.txt/x", nullptr},
+      {"/none/x", nullptr},
+  };
+  for (const auto& [wanted, found] : cases) {
+    const auto path = disk->find(folder + wanted);
+    EXPECT_EQ(path.value_or("-"), found ? folder + found : "-") << wanted;
+  }
+}
+
+TEST_F(DiskTest, SeesEveryChangeOfAFolder) {
+  make("first");
+  for (int i = 0; i < 200; ++i) {
+    const std::string name = "file" + std::to_string(i);
+    EXPECT_FALSE(disk->find(folder + "/FILE" + std::to_string(i)));
+    make(name);  // behind the disk's back, mostly within one tick of the folder's clock
+    EXPECT_TRUE(disk->find(folder + "/FILE" + std::to_string(i))) << i;
+  }
+}
+
+TEST_F(DiskTest, ListsByUpperCaseWithoutForeignNames) {
+  for (const char* name : {"b.txt", "C.txt", "a.txt", "表", "caf\u00E9", "yen\u00A5", "back\\slash"}) make(name);
+  std::filesystem::create_directory(folder + "/Sub");
+  EXPECT_EQ(names(folder), (std::vector<std::string>{"a.txt", "b.txt", "C.txt", "Sub", "表"}));
+  EXPECT_TRUE(disk->facts(folder + "/Sub")->folder);
+  EXPECT_TRUE(disk->list(folder + "/none").empty());
+}
+
+TEST_F(DiskTest, ReplacesAFileWholeOrNotAtAll) {
+  const HostPath path = make("セーブ表.sav", "old");
+  ASSERT_TRUE(replaceFile(*disk, path, asBytes("fresh")));
+  EXPECT_EQ(textOf(path), "fresh");
+  ASSERT_TRUE(replaceFile(*disk, folder + "/" + std::string(255, 'n'), asBytes("longest name")));
+
+  // A medium that is full after 1000 bytes.
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit old{};
+  getrlimit(RLIMIT_FSIZE, &old);
+  const rlimit full{1000, old.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  const std::string large(5000, 'x');
+  const bool replaced = replaceFile(*disk, path, asBytes(large));
+  setrlimit(RLIMIT_FSIZE, &old);
+  EXPECT_FALSE(replaced);
+  EXPECT_EQ(textOf(path), "fresh");
+
+  disk->setReadOnly(path, true);
+  EXPECT_FALSE(replaceFile(*disk, path, asBytes("more"))) << "read-only";
+  EXPECT_FALSE(replaceFile(*disk, folder + "/none/file", asBytes("more")));
+  EXPECT_EQ(disk->list(folder).size(), 2u) << "nothing is left behind";
+}
+
+TEST_F(DiskTest, KeepsTimesAndRefusesWhatIsNoFile) {
+  const HostPath path = make("file");
+  const FileTime time{132'000'000'012'345'670};
+  ASSERT_TRUE(disk->setWritten(path, time));
+  EXPECT_EQ(disk->facts(path)->written, time);
+  EXPECT_EQ(disk->open(folder, OpenMode::kRead), nullptr);
+  EXPECT_EQ(disk->open(path, OpenMode::kCreateNew), nullptr);
+  EXPECT_EQ(disk->open(folder + "/none", OpenMode::kReadWrite), nullptr);
+  EXPECT_TRUE(disk->makeFolder(folder + "/a/b/c/"));
+  EXPECT_FALSE(disk->makeFolder(path));
+  EXPECT_FALSE(disk->remove(folder + "/a")) << "not empty";
+}
+
+TEST(Encoding, KeepsEveryCharacterThatTheConverterKnows) {
+  size_t known = 0;
+  for (int lead = 0x81; lead <= 0xFC; ++lead) {
+    for (int trail = 0x40; trail <= 0xFC; ++trail) {
+      const std::string text{static_cast<char>(lead), static_cast<char>(trail)};
+      const std::string utf8 = toUtf8(text);
+      if (!isLeadByte(static_cast<unsigned char>(lead)) || utf8.find('?') != std::string::npos) continue;
+      ++known;
+      EXPECT_EQ(toUtf8(fromUtf8(utf8)), utf8);
+    }
+  }
+  EXPECT_GT(known, 9000u);
+}
+
+TEST(Encoding, ConvertsAsTheOldSystemDid) {
+  const struct {
+    std::string utf8, text;
+  } same[] = {{"～∥－￠￡￢―", "\x81\x60\x81\x61\x81\x7C\x81\x91\x81\x92\x81\xCA\x81\x5C"},
+              {"ｱ表①", "\xB1\x95\x5C\x87\x40"},
+              {std::string(3000, 'a') + "ソ", std::string(3000, 'a') + "\x83\x5C"}};
+  for (const auto& [utf8, text] : same) {
+    EXPECT_EQ(fromUtf8(utf8), text);
+    EXPECT_EQ(toUtf8(text), utf8);
+  }
+  EXPECT_EQ(fromUtf8("〜‖−"), "\x81\x60\x81\x61\x81\x7C") << "forms of other systems";
+  EXPECT_EQ(fromUtf8("a\u00E9b\xFF"), "a?b?");
+  EXPECT_EQ(toUtf8("a\xFF\x81"), "a??");
+  std::string out = "kept";
+  EXPECT_FALSE(fromUtf8Exactly("a\u00E9", out));
+  EXPECT_FALSE(fromUtf8Exactly("a\u00A5", out)) << "a yen sign is no backslash";
+  EXPECT_EQ(out, "kept");
+}
+
+}  // namespace
+}  // namespace vn
