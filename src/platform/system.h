@@ -27,14 +27,17 @@ class Library {
 struct SystemFacts {
   std::string systemName, systemVersion, language;
   uint64_t memoryTotal = 0, memoryFree = 0, swapTotal = 0, swapFree = 0;
+  uint32_t processors = 1;
 };
+enum class DriveKind : uint8_t { kUnknown, kRemovable, kFixed, kNetwork, kDisc, kMemory };
 struct DriveFacts {
-  std::string name, kind;
+  std::string root;  // host path
+  DriveKind kind = DriveKind::kUnknown;
   uint64_t total = 0, free = 0;
 };
 struct ProcessFacts {
   uint32_t id = 0;
-  std::string path;
+  std::string path;  // host path of its program
 };
 // Processor facts by leaf, empty registers where the processor has none.
 struct CpuRegisters {
@@ -49,11 +52,11 @@ class System {
   // One copy of a program runs: false when another holds the name. Released by the system after a crash.
   virtual bool lockSingleCopy(const std::string& name) = 0;
   virtual void releaseSingleCopy() = 0;
-  virtual bool callOtherCopy(const std::string& name) = 0;  // brings its window to the front
+  virtual bool callOtherCopy(const std::string& name) = 0;  // its window comes to the front; false: there is none
 
   virtual std::optional<std::string> clipboardText() = 0;
   virtual bool setClipboardText(const std::string& text) = 0;
-  // By its plain name ("pixelops") beside the program, or by a host path; `error` says why not.
+  // By its plain name ("pixelops", also "PIXELOPS.DLL") beside the program, or by a host path; `error` says why not.
   virtual std::unique_ptr<Library> loadLibrary(const std::string& nameOrPath, std::string* error = nullptr) = 0;
   virtual void keepAwake(bool on) = 0;
   virtual bool openAddress(const std::string& webAddress) = 0;  // http and https only

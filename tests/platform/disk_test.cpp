@@ -3,41 +3,28 @@
 
 #include <csignal>
 #include <filesystem>
-#include <fstream>
 
 #include "base/bytes.h"
 #include "base/text.h"
 #include "platform/encoding.h"
 #include "platform/host_disk.h"
+#include "platform/temporary_folder.h"
 
 namespace vn {
 namespace {
 
 class DiskTest : public testing::Test {
  protected:
-  DiskTest() {
-    std::string name = testing::TempDir() + "disk-XXXXXX";
-    folder = mkdtemp(name.data());
-  }
-  ~DiskTest() override { std::filesystem::remove_all(folder); }
-
-  HostPath make(const std::string& name, const std::string& text = "x") {
-    const HostPath path = folder + "/" + name;
-    std::filesystem::create_directories(std::filesystem::path(path).parent_path());
-    std::ofstream(path) << text;
-    return path;
-  }
-  static std::string textOf(const HostPath& path) {
-    std::ifstream file(path);
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
+  HostPath make(const std::string& name, const std::string& text = "x") { return home.make(name, text); }
+  static std::string textOf(const HostPath& path) { return TemporaryFolder::textOf(path); }
   std::vector<std::string> names(const HostPath& path) {
     std::vector<std::string> result;
     for (const FileFacts& entry : disk->list(path)) result.push_back(toUtf8(entry.name));
     return result;
   }
 
-  HostPath folder;
+  TemporaryFolder home;
+  const HostPath folder = home.path();
   std::unique_ptr<Disk> disk = makeHostDisk();
 };
 
