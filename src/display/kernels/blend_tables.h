@@ -2,17 +2,23 @@
 #pragma once
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 
 namespace vn {
 
+struct BlendTable {
+  uint8_t values[256][256];
+  constexpr const uint8_t* operator[](size_t row) const { return values[row]; }
+};
+
 // BlendProduct[a][b] is a * b / 255, rounded to the nearest. Row a maps any value to that value at the opacity a.
-extern const uint8_t BlendProduct[256][256];
+extern const BlendTable BlendProduct;
 
 // For a source of alpha s over a destination of alpha d: CompositeAlpha[d][s] is the alpha of both together,
 // CompositeFactor[d][s] the source's share in their colour.
-extern const uint8_t CompositeFactor[256][256];
-extern const uint8_t CompositeAlpha[256][256];
+extern const BlendTable CompositeFactor;
+extern const BlendTable CompositeAlpha;
 
 // The multiplier out of 256 that stands for a / 255: 255 gives 256, exactly one.
 constexpr uint32_t AlphaScale(uint32_t a) { return a + (a != 0); }

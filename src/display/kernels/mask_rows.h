@@ -18,9 +18,10 @@ void BlendCoverageByRow(PixelArea to, PixelSource mask, const uint32_t* colors, 
 void BlendCoverageByColumnOver(PixelArea to, PixelSource mask, const uint32_t* colors, uint8_t opacity = 255);
 void BlendCoverageByRowOver(PixelArea to, PixelSource mask, const uint32_t* colors, uint8_t opacity = 255);
 
-// Whole masks with their top left corner at (x, y) of a picture, clipped to it; false when all of it lies outside.
-// The alpha stays.
-bool DrawMaskColor32(PixelArea picture, int32_t x, int32_t y, PixelArea mask, uint32_t color);  // where mask is not 0
-bool DrawMaskBlend32(PixelArea picture, int32_t x, int32_t y, PixelArea mask, uint32_t color, bool fast = fastRules);
+// Whole masks with their top left corner at a place in a picture, clipped to it; false when all of it lies outside. The
+// alpha stays.
+bool DrawMaskColor32(PixelArea picture, Point place, PixelSource mask, Size size, uint32_t color);  // where not 0
+bool DrawMaskBlend32(PixelArea picture, Point place, PixelSource mask, Size size, uint32_t color,
+                     bool fast = fastRules);
 
 }  // namespace vn

@@ -18,6 +18,10 @@ struct StretchAxis {
   static StretchAxis between(int32_t source, int32_t target, int64_t hidden = 0, int64_t* skipped = nullptr) {
     int64_t error = int64_t{source} * hidden - target;
     int64_t skip = error > 0 ? error / target + 1 : 0;
+    if (source % target == 0) {  // whole steps only: the error never moves
+      skip = hidden * (source / target);
+      error = (skip - 1) * target;
+    }
     if (skipped) *skipped = skip;
     return {static_cast<int32_t>(error - skip * target - 1), source % target, target, source / target};
   }

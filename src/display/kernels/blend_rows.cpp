@@ -1,0 +1,131 @@
+#include "display/kernels/blend_rows.h"
+
+#include "display/kernels/pixel_math.h"
+#include "display/kernels/row_loops.h"
+
+namespace vn {
+
+KERNEL void AlphaBlendRows(PixelArea to, PixelSource from, bool fast) {
+  // The weights add up to 256, or without `fast` to 255 unless one of them is all.
+  const uint32_t whole = fast ? 256 : 255;
+  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) {
+    uint32_t a = alphaOf(s);
+    uint32_t toWeight = a == 0 ? 256 : a == 255 ? 0 : whole - a;
+    return scaleColor(s, a == 255 ? 256 : a) + scaleColor(d, toWeight);
+  });
+}
+
+KERNEL void AlphaBlendRows32(PixelArea to, PixelSource from, uint8_t opacity) {
+  blendRows(to, from, NoKey,
+            [=](uint32_t s, uint32_t d) { return lerpColor(s, d, AlphaScale(blendProduct(opacity, alphaOf(s)))); });
+}
+
+KERNEL void AlphaAddRows32(PixelArea to, PixelSource from, uint8_t opacity) {
+  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) {
+    return addColor(scaleColor(s, AlphaScale(blendProduct(opacity, alphaOf(s)))), d);
+  });
+}
+
+KERNEL void AlphaSubRows32(PixelArea to, PixelSource from, uint8_t opacity) {
+  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) {
+    return subtractColor(scaleColor(s, AlphaScale(blendProduct(opacity, alphaOf(s)))), d);
+  });
+}
+
+KERNEL void CompositeRows32(PixelArea to, PixelSource from, uint8_t opacity) {
+  blendRows(to, from, NoKey,
+            [=](uint32_t s, uint32_t d) { return compositePixel(s, blendProduct(opacity, alphaOf(s)), d); });
+}
+
+KERNEL void RuleBlendRows32(PixelArea to, PixelSource from, PixelSource rule, const uint8_t* levels) {
+  if (rule.pixels) {
+    blendMaskedRows(to, from, rule,
+                    [=](uint32_t s, uint32_t r, uint32_t d) { return lerpColor(s, d, AlphaScale(levels[r])); });
+  } else {
+    blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) { return lerpColor(s, d, AlphaScale(levels[alphaOf(s)])); });
+  }
+}
+
+KERNEL void MaskedAlphaBlendRows32(PixelArea to, PixelSource from, PixelSource rule, const uint8_t* levels) {
+  blendMaskedRows(to, from, rule, [=](uint32_t s, uint32_t r, uint32_t d) {
+    return lerpColor(s, d, AlphaScale(blendProduct(levels[r], alphaOf(s))));
+  });
+}
+
+KERNEL void OpacityBlendRows32(PixelArea to, PixelSource from, uint8_t opacity, uint32_t key, bool fast) {
+  if (fast) {
+    const uint32_t weight = AlphaScale(opacity);
+    blendRows(to, from, key, [=](uint32_t s, uint32_t d) { return lerpColor(s, d, weight); });
+  } else {
+    blendRows(to, from, key, [=](uint32_t s, uint32_t d) {
+      return keepAlpha(d, blendProductPixel(255 - opacity, d) + blendProductPixel(opacity, s));
+    });
+  }
+}
+
+KERNEL void WeightedBlendRows32(PixelArea to, PixelSource from, uint32_t toWeights, uint32_t fromWeights, uint32_t key,
+                                bool fast) {
+  if (fast) {
+    blendRows(to, from, key, [=](uint32_t s, uint32_t d) {
+      return joinChannels([=](int shift) {
+        uint32_t sum =
+            channelOf(s, shift) * channelOf(fromWeights, shift) + channelOf(d, shift) * channelOf(toWeights, shift);
+        return std::min(sum, 0xFFFFu) >> 8;
+      });
+    });
+  } else {
+    blendRows(to, from, key, [=](uint32_t s, uint32_t d) {
+      uint32_t sum = joinChannels([=](int shift) {
+        return std::min(blendProduct(channelOf(fromWeights, shift), channelOf(s, shift)) +
+                            blendProduct(channelOf(toWeights, shift), channelOf(d, shift)),
+                        255u);
+      });
+      return keepAlpha(d, sum);
+    });
+  }
+}
+
+KERNEL void FadeRows32(PixelArea to, PixelSource from, uint8_t opacity) {
+  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) {
+    uint32_t faded = blendProductPixel(255 - opacity, d) + blendProductPixel(opacity, s);
+    uint32_t color = alphaOf(s) == 0 ? d : alphaOf(d) == 0 ? s : faded;
+    return keepAlpha(faded, color);
+  });
+}
+
+KERNEL void AddScaledRows32(PixelArea to, PixelSource from, uint8_t opacity) {
+  const uint32_t weight = AlphaScale(opacity);
+  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) { return addColor(scaleColor(s, weight), d); });
+}
+
+KERNEL void SubScaledRows32(PixelArea to, PixelSource from, uint8_t opacity) {
+  const uint32_t weight = AlphaScale(opacity);
+  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) { return subtractColor(scaleColor(s, weight), d); });
+}
+
+KERNEL void HalfBlendRows32(PixelArea to, PixelSource from, uint32_t key) {
+  blendRows(to, from, key, [](uint32_t s, uint32_t d) { return (s & d) + (((s ^ d) >> 1) & 0x007F7F7F); });
+}
+
+KERNEL void SatAddRows32(PixelArea to, PixelSource from, uint32_t key, bool fast) {
+  if (fast) {
+    blendRows(to, from, key, [](uint32_t s, uint32_t d) {
+      return std::min(alphaOf(s) + alphaOf(d), 255u) << 24 | (addColor(s, d) & ColorBits);
+    });
+  } else {
+    blendRows(to, from, key, [](uint32_t s, uint32_t d) { return addColor(s, d); });
+  }
+}
+
+KERNEL void SatSubRows32(PixelArea to, PixelSource from, uint32_t key, bool fast) {
+  if (fast) {
+    blendRows(to, from, key, [](uint32_t s, uint32_t d) {
+      uint32_t alpha = alphaOf(d) - std::min(alphaOf(s), alphaOf(d));
+      return alpha << 24 | (subtractColor(s, d) & ColorBits);
+    });
+  } else {
+    blendRows(to, from, key, [](uint32_t s, uint32_t d) { return subtractColor(s, d); });
+  }
+}
+
+}  // namespace vn

@@ -1,0 +1,71 @@
+#include "display/kernels/copy_rows.h"
+
+#include <cstring>
+
+#include "display/kernels/pixel_math.h"
+#include "display/kernels/row_loops.h"
+
+namespace vn {
+
+namespace {
+
+template <class Pixel>
+void copyRows(const PixelArea& to, const PixelSource& from) {
+  walkRows<Pixel, Pixel>(
+      to, from, [](Pixel* d, const Pixel* s, int32_t count) { std::memcpy(d, s, size_t(count) * sizeof(Pixel)); });
+}
+
+template <class Pixel>
+void fillRows(const PixelArea& area, Pixel value) {
+  for (int32_t y = 0; y < area.height; ++y) {
+    std::fill_n(reinterpret_cast<Pixel*>(area.pixels + y * area.pitch), area.width, value);
+  }
+}
+
+}  // namespace
+
+KERNEL void CopyRows32(PixelArea to, PixelSource from, uint32_t key) {
+  if (key == NoKey) return copyRows<uint32_t>(to, from);
+  blendRows(to, from, key, [](uint32_t s, uint32_t) { return s; });
+}
+
+KERNEL void CopyRows8(PixelArea to, PixelSource from, uint32_t key) {
+  if (key == NoKey) return copyRows<uint8_t>(to, from);
+  blendRows<uint8_t, uint8_t>(to, from, key, [](uint8_t s, uint8_t) { return s; });
+}
+
+KERNEL void CopyRows8To32(PixelArea to, PixelSource from, const uint32_t* palette, uint32_t key) {
+  blendRows<uint32_t, uint8_t>(to, from, key, [=](uint8_t s, uint32_t) { return palette[s]; });
+}
+
+KERNEL void CopyRowsColorOnly(PixelArea to, PixelSource from, uint32_t key) {
+  blendRows(to, from, key, [](uint32_t s, uint32_t d) { return keepAlpha(d, s); });
+}
+
+KERNEL void CopyRowsAlphaOnly(PixelArea to, PixelSource from) {
+  blendRows(to, from, NoKey, [](uint32_t s, uint32_t d) { return keepAlpha(s, d); });
+}
+
+KERNEL void CopyRows8ToAlpha(PixelArea to, PixelSource from) {
+  blendRows<uint32_t, uint8_t>(to, from, NoKey,
+                               [](uint8_t s, uint32_t d) { return uint32_t{s} << 24 | (d & ColorBits); });
+}
+
+KERNEL void MergeRows8IntoAlpha(PixelArea to, PixelSource from) {
+  blendRows<uint32_t, uint8_t>(
+      to, from, NoKey, [](uint8_t s, uint32_t d) { return compositeAlpha(alphaOf(d), s) << 24 | (d & ColorBits); });
+}
+
+KERNEL void CopyRowsAlphaTo8(PixelArea to, PixelSource from) {
+  blendRows<uint8_t, uint32_t>(to, from, NoKey, [](uint32_t s, uint8_t) { return alphaOf(s); });
+}
+
+void FillRows32(PixelArea area, uint32_t value) { fillRows(area, value); }
+
+void FillRows8(PixelArea area, uint8_t value) { fillRows(area, value); }
+
+KERNEL void FillRowsKeepAlpha32(PixelArea area, uint32_t color) {
+  changeRows(area, NoKey, [=](uint32_t d) { return keepAlpha(d, color); });
+}
+
+}  // namespace vn
