@@ -55,7 +55,9 @@ class PathMapper {
   // The host's path: an existing file however its name is written, else what a new one would be called. Nothing for a
   // path outside of all drives. Inner ".." steps are resolved as text and never leave the drive.
   std::optional<HostPath> toHost(std::string_view fullPath) const;
-  // Nothing when the path has no form in code page 932 or is too long.
+  std::optional<HostPath> toExisting(std::string_view fullPath) const;  // nothing when there is no such file or folder
+  // Nothing when the path has no form in code page 932 or is too long. Since scripts search whole paths for the dot of
+  // an extension, a dot in a folder's name is written "．"; the way back accepts both.
   std::optional<std::string> toEngine(const HostPath& path) const;
   std::string specialFolder(SpecialFolder folder) const;  // ends in '\'
 
@@ -63,23 +65,34 @@ class PathMapper {
   // Everything that writes, moves, deletes or starts something gets its host path here; nothing (and a log line) means
   // no.
   std::optional<HostPath> forWriting(std::string_view fullPath) const;
-  bool mayWrite(std::string_view fullPath) const;
   // The player chose this file, or this folder with everything below it.
   void allowWriting(std::string_view fullPath);
 
  private:
   struct Drive {
-    std::string prefix;  // upper case, ends in '\'
-    HostPath folder;     // without a final '/'
+    char letter;
     bool writable;
+    SpecialFolder folder;
   };
-  const Drive* driveOf(std::string_view normalised) const;
+  static const Drive kDrives[];
+  struct Place {  // an engine path seen from the host
+    HostPath root;
+    std::vector<std::string> steps;  // code page 932
+  };
+  std::optional<Place> place(std::string_view fullPath) const;
+  std::optional<HostPath> find(const Place& place, size_t steps) const;  // what its first steps lead to
+  HostPath rootOf(const Drive& drive) const;
+  bool writable(const HostPath& path) const;
 
   Disk& disk_;
+  System& system_;
   mutable Lock lock_;
-  std::vector<Drive> drives_;
-  std::vector<std::string> chosen_;  // normalised, upper case
+  HostPath game_;
+  std::vector<HostPath> chosen_;
   std::string base_;
 };
+
+// `path` with its "." and ".." steps and doubled separators resolved as text; nothing unless it begins with a drive.
+std::optional<std::string> normalisePath(std::string_view path);
 
 }  // namespace vn

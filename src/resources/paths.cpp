@@ -1,0 +1,335 @@
+#include "resources/paths.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include "base/text.h"
+#include "platform/encoding.h"
+#include "platform/log.h"
+
+namespace vn {
+
+namespace {
+
+constexpr auto npos = std::string_view::npos;
+constexpr std::string_view kGameFolder = "C:\\GAME\\";
+
+bool isSeparator(char c) { return c == '\\' || c == '/'; }
+
+// Start of the last separator in front of `end`, stepping by characters.
+size_t lastSeparator(std::string_view path, size_t end = npos) {
+  end = std::min(end, path.size());
+  size_t found = npos;
+  for (size_t at = 0; at < end; at += characterLength(path, at))
+    if (isSeparator(path[at])) found = at;
+  return found;
+}
+
+size_t firstSeparator(std::string_view path, size_t from) {
+  return std::min(findCharacter(path, '\\', from), findCharacter(path, '/', from));
+}
+
+bool endsInSeparator(std::string_view path) { return !path.empty() && lastSeparator(path) == path.size() - 1; }
+
+// "\\server" or "\\server\": nothing can be cut from it.
+bool isServerRoot(std::string_view path) {
+  return path.starts_with("\\\\") && firstSeparator(path, 2) >= path.size() - 1;
+}
+
+std::vector<std::string> stepsOf(std::string_view path) {
+  std::vector<std::string> steps;
+  for (size_t at = 0; at < path.size();) {
+    const size_t end = std::min(firstSeparator(path, at), path.size());
+    const std::string_view step = path.substr(at, end - at);
+    if (step == "..") {
+      if (!steps.empty()) steps.pop_back();
+    } else if (!step.empty() && step != ".") {
+      steps.emplace_back(step);
+    }
+    at = end + 1;
+  }
+  return steps;
+}
+
+bool beginsWithDrive(std::string_view path) {
+  return path.size() >= 2 && path[1] == ':' && (path.size() == 2 || isSeparator(path[2])) &&
+         ((path[0] >= 'A' && path[0] <= 'Z') || (path[0] >= 'a' && path[0] <= 'z'));
+}
+
+const std::string kWideDot = sjis("．");
+
+// Dots of folder names written so that no search for an extension finds them, and back.
+std::string replaceAll(std::string text, std::string_view from, std::string_view to) {
+  for (size_t at = 0; at < text.size(); at += characterLength(text, at))
+    if (std::string_view(text).substr(at, characterLength(text, at)) == from) text.replace(at, from.size(), to);
+  return text;
+}
+
+bool liesBelow(const HostPath& path, const HostPath& folder) {
+  return path.size() > folder.size() + 1 && path.starts_with(folder) && path[folder.size()] == '/';
+}
+
+HostPath withoutEndingSlash(HostPath path) {
+  while (!path.empty() && path.back() == '/') path.pop_back();
+  return path;
+}
+
+}  // namespace
+
+int MakeFullPath(std::string& out, std::string_view path, std::string_view base) {
+  std::string folder;
+  size_t untouched = 0;
+  int result = 1;
+  if (path.starts_with("\\\\")) {
+    untouched = 2;
+  } else if (findCharacter(path, ':') == npos) {
+    result = 2;
+    folder = base;
+    while (path.starts_with('.')) {
+      const size_t dots = path.starts_with("..") ? 2 : 1;
+      if (path.size() == dots || !isSeparator(path[dots])) break;  // a name that begins with a dot
+      if (dots == 2 && RemoveLastPathComponent(folder) == PathCut::kNothingToCut) return 0;
+      path.remove_prefix(dots + 1);
+    }
+    if (folder.empty()) return 0;
+    if (!path.empty() && isSeparator(path[0])) path.remove_prefix(1);
+    untouched = folder.size();
+  }
+  folder += path;
+  if (folder.size() > kMaxPath) return 0;
+  for (size_t at = untouched; at < folder.size(); at += characterLength(folder, at))
+    if (folder[at] == '/') folder[at] = '\\';
+  out = std::move(folder);
+  return result;
+}
+
+PathCut RemoveLastPathComponent(std::string& path) {
+  if (path.size() < 3) return PathCut::kNothingToCut;
+  if (isServerRoot(path)) return PathCut::kCut;
+  const bool folder = endsInSeparator(path);
+  const size_t at = lastSeparator(path, folder ? path.size() - 1 : npos);
+  if (at == npos) return folder ? PathCut::kCut : PathCut::kNothingToCut;
+  path.resize(at + 1);
+  return PathCut::kCut;
+}
+
+std::string GetFileNamePart(std::string_view path, bool lastFolder) {
+  if (path.starts_with("\\\\") && isServerRoot(path)) return std::string(lastFolder ? path : "");
+  if (!endsInSeparator(path)) return std::string(path.substr(lastSeparator(path) + 1));
+  if (!lastFolder) return {};
+  const size_t at = lastSeparator(path, path.size() - 1);
+  return std::string(at == npos ? path : path.substr(at + 1, path.size() - at - 2));
+}
+
+std::string GetFileExtension(std::string_view path) {
+  const size_t dot = findLastCharacter(path, '.');
+  return std::string(dot == npos ? std::string_view() : path.substr(dot + 1));
+}
+
+std::string RemoveFileExtension(std::string& path) {
+  std::string extension = GetFileExtension(path);
+  path.resize(std::min(findLastCharacter(path, '.'), path.size()));
+  return extension;
+}
+
+std::string SplitFileName(std::string& path) {
+  const size_t at = lastSeparator(path);
+  if (at == npos || at == path.size() - 1 || isServerRoot(path)) return {};
+  std::string name = path.substr(at + 1);
+  path.resize(at + 1);
+  return name;
+}
+
+void endWithSeparator(std::string& path) {
+  if (!endsInSeparator(path)) path += '\\';
+}
+
+// As the old system compared names: a '.' before a wildcard also matches the end of a name without an extension, and a
+// '?' matches nothing at the end of the name or in front of a dot. Keeps all places in the pattern that the name may
+// have reached, so that the time does not depend on the number of wildcards.
+bool matchesPattern(std::string_view name, std::string_view pattern) {
+  const auto codes = [](std::string_view text) {
+    const std::string upper = toUpper(text);
+    std::vector<uint16_t> result;
+    for (size_t at = 0; at < upper.size(); at += characterLength(upper, at)) result.push_back(characterAt(upper, at));
+    return result;
+  };
+  const std::vector<uint16_t> n = codes(name), p = codes(pattern);
+  const auto wild = [&](size_t i) { return i < p.size() && (p[i] == '*' || p[i] == '?'); };
+  std::vector<char> reached(p.size() + 1), next;
+  reached[0] = 1;
+  for (size_t at = 0; at <= n.size(); ++at) {
+    const bool end = at == n.size();
+    for (size_t i = 0; i < p.size(); ++i)
+      if (reached[i] && (p[i] == '*' || (p[i] == '?' && (end || n[at] == '.')) || (p[i] == '.' && end && wild(i + 1))))
+        reached[i + 1] = 1;
+    if (end) break;
+    next.assign(p.size() + 1, 0);
+    for (size_t i = 0; i < p.size(); ++i) {
+      if (!reached[i]) continue;
+      if (p[i] == '*') next[i] = 1;
+      if (p[i] == n[at] || (p[i] == '?' && n[at] != '.')) next[i + 1] = 1;
+    }
+    reached.swap(next);
+  }
+  return reached.back();
+}
+
+std::optional<std::string> normalisePath(std::string_view path) {
+  if (!beginsWithDrive(path)) return std::nullopt;
+  std::string result(path.substr(0, 2));
+  for (const std::string& step : stepsOf(path.substr(2))) result += '\\' + step;
+  if (result.size() == 2 || endsInSeparator(path)) result += '\\';
+  return result;
+}
+
+// The drives that stand for special folders. C: holds the game and Z: is the host's root.
+const PathMapper::Drive PathMapper::kDrives[] = {
+    {'D', true, SpecialFolder::kDocuments}, {'E', true, SpecialFolder::kPictures},
+    {'F', true, SpecialFolder::kUserData},  {'G', true, SpecialFolder::kCommonData},
+    {'H', true, SpecialFolder::kDesktop},   {'T', true, SpecialFolder::kTemporary},
+    {'W', false, SpecialFolder::kSystem},
+};
+
+PathMapper::PathMapper(Disk& disk, System& system) : disk_(disk), system_(system) {
+  InitBaseDirectory(system.programFolder());
+}
+
+void PathMapper::InitBaseDirectory(const HostPath& folder) {
+  std::lock_guard guard(lock_);
+  game_ = withoutEndingSlash(folder);
+  base_ = kGameFolder;
+}
+
+int PathMapper::SetBaseDirectory(std::string_view path) {
+  std::string full;
+  if (!MakeFullPath(full, path)) return 1;
+  endWithSeparator(full);
+  if (full.size() > kMaxPath) return 1;
+  std::lock_guard guard(lock_);
+  base_ = std::move(full);
+  return 0;
+}
+
+std::string PathMapper::baseDirectory() const {
+  std::lock_guard guard(lock_);
+  return base_;
+}
+
+int PathMapper::MakeFullPath(std::string& out, std::string_view path) const {
+  return vn::MakeFullPath(out, path, baseDirectory());
+}
+
+std::string PathMapper::specialFolder(SpecialFolder folder) const {
+  for (const Drive& drive : kDrives)
+    if (drive.folder == folder) return {drive.letter, ':', '\\'};
+  return {};
+}
+
+HostPath PathMapper::rootOf(const Drive& drive) const {
+  return withoutEndingSlash(system_.specialFolder(drive.folder));
+}
+
+std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) const {
+  if (!beginsWithDrive(fullPath)) return std::nullopt;
+  Place place{{}, stepsOf(fullPath.substr(2))};
+  const char letter = fullPath[0] & ~0x20;
+  if (letter == 'Z') return place;
+  if (letter == 'C') {
+    if (place.steps.empty() || compareIgnoringCase(place.steps[0], "GAME") != 0) return std::nullopt;
+    place.steps.erase(place.steps.begin());
+    std::lock_guard guard(lock_);
+    place.root = game_;
+    return place;
+  }
+  for (const Drive& drive : kDrives) {
+    if (drive.letter != letter) continue;
+    place.root = rootOf(drive);
+    return place;
+  }
+  return std::nullopt;
+}
+
+std::optional<HostPath> PathMapper::find(const Place& place, size_t steps) const {
+  HostPath path = place.root, dotted = place.root;
+  for (size_t i = 0; i < steps; ++i) {
+    path += '/' + toUtf8(place.steps[i]);
+    dotted += '/' + toUtf8(replaceAll(place.steps[i], kWideDot, "."));
+  }
+  if (path.empty()) return "/";
+  std::optional<HostPath> found = disk_.find(path);
+  return found || dotted == path ? found : disk_.find(dotted);
+}
+
+std::optional<HostPath> PathMapper::toExisting(std::string_view fullPath) const {
+  const std::optional<Place> place = this->place(fullPath);
+  return place ? find(*place, place->steps.size()) : std::nullopt;
+}
+
+std::optional<HostPath> PathMapper::toHost(std::string_view fullPath) const {
+  const std::optional<Place> place = this->place(fullPath);
+  if (!place) return std::nullopt;
+  // As much of the path as exists, then the names as they are written.
+  std::optional<HostPath> path;
+  size_t existing = place->steps.size();
+  while (!(path = find(*place, existing)) && existing > 0) --existing;
+  if (!path) path = place->root;
+  for (size_t i = existing; i < place->steps.size(); ++i)
+    *path = withoutEndingSlash(*path) + '/' + toUtf8(place->steps[i]);
+  return path;
+}
+
+std::optional<std::string> PathMapper::toEngine(const HostPath& hostPath) const {
+  const HostPath path = withoutEndingSlash(hostPath);
+  // The deepest folder that has an engine path of its own.
+  HostPath root;
+  std::string result = "Z:";
+  const auto consider = [&](const HostPath& folder, std::string prefix) {
+    if (folder.size() < root.size() || !(path == folder || liesBelow(path, folder))) return;
+    root = folder;
+    result = std::move(prefix);
+  };
+  for (const Drive& drive : kDrives) consider(rootOf(drive), {drive.letter, ':'});
+  {
+    std::lock_guard guard(lock_);
+    consider(game_, "C:\\GAME");
+  }
+  const std::optional<FileFacts> facts = disk_.facts(path);
+  for (size_t at = root.size(); at < path.size();) {
+    const size_t end = std::min(path.find('/', at + 1), path.size());
+    std::string step;
+    if (!fromUtf8Exactly(std::string_view(path).substr(at + 1, end - at - 1), step)) return std::nullopt;
+    result += '\\';
+    result += end < path.size() || (facts && facts->folder) ? replaceAll(step, ".", kWideDot) : step;
+    at = end;
+  }
+  if (result.size() == 2) result += '\\';
+  // A name may still mean something else on the way back: one with a backslash in it, or a twin of different case.
+  if (result.size() > kMaxPath || toHost(result) != (path.empty() ? "/" : path)) return std::nullopt;
+  return result;
+}
+
+bool PathMapper::writable(const HostPath& path) const {
+  for (const Drive& drive : kDrives)
+    if (drive.writable && liesBelow(path, rootOf(drive))) return true;
+  std::lock_guard guard(lock_);
+  return liesBelow(path, game_) || std::any_of(chosen_.begin(), chosen_.end(), [&](const HostPath& chosen) {
+           return path == chosen || liesBelow(path, chosen);
+         });
+}
+
+std::optional<HostPath> PathMapper::forWriting(std::string_view fullPath) const {
+  std::optional<HostPath> path = toHost(fullPath);
+  if (path && writable(*path)) return path;
+  logWarning("a game may not write here: " + std::string(fullPath));
+  return std::nullopt;
+}
+
+void PathMapper::allowWriting(std::string_view fullPath) {
+  std::optional<HostPath> path = toHost(fullPath);
+  if (!path) return;
+  std::lock_guard guard(lock_);
+  chosen_.push_back(std::move(*path));
+}
+
+}  // namespace vn
