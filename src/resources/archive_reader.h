@@ -47,6 +47,9 @@ struct ArchiveEntry {
   ArchiveEntryInfo info;
 };
 
+// How entries without a name are called: "000007.DAT".
+std::string numberedEntryName(uint32_t index);
+
 // (done, total): (0, 1) before the data are read and (1, 1) after. May be empty.
 using ReadProgress = std::function<void(uint32_t, uint32_t)>;
 

@@ -56,7 +56,8 @@ class FileSystem {
   int OpenFileHandle(std::unique_ptr<HostFile>& file, std::string_view name, std::string* resolved = nullptr);
 
   // Archives. An id names an archive; several may share one. 0, or a code.
-  int MountArchive(std::string_view path, int32_t archiveId, MountOptions options, ArchiveReader** reader = nullptr);
+  int MountArchive(std::string_view path, int32_t archiveId, MountOptions options,
+                   std::shared_ptr<ArchiveReader>* reader = nullptr);
   void UnmountArchive(std::string_view folder);  // all that stand for this folder
   void UnmountArchive(int32_t archiveId,
                       int32_t index);  // id -2: by index (below 0: the last), else the first with the id
@@ -89,7 +90,6 @@ class FileSystem {
     std::shared_ptr<ArchiveReader> reader;
     std::string prefix;  // lower case, ends in '\'
     int32_t id;
-    std::shared_ptr<ArchiveDecoderObject> decoder;  // keeps its library loaded
   };
   // What a look-up walks through. Never changed once it is shared: a change makes a new one.
   struct Lists {
@@ -97,6 +97,14 @@ class FileSystem {
     std::vector<Mount> mounts;
   };
   std::shared_ptr<const Lists> lists() const;
+  // Shares a changed copy of the lists; answers what `change` does.
+  template <class Change>
+  auto change(Change change);
+  // The full names under which `name` is looked for, in order; none for a bad path.
+  std::vector<std::string> candidates(std::string_view name, const Lists& lists) const;
+  std::unique_ptr<HostFile> openOnDisk(const std::string& fullPath);
+  std::optional<FileFacts> factsOnDisk(const std::string& fullPath);
+  std::optional<Mount> findMount(int32_t archiveId, int32_t index) const;
 
   Disk& disk_;
   System& system_;

@@ -56,7 +56,7 @@ bool beginsWithDrive(std::string_view path) {
          ((path[0] >= 'A' && path[0] <= 'Z') || (path[0] >= 'a' && path[0] <= 'z'));
 }
 
-const std::string kWideDot = sjis("．");
+constexpr std::string_view kWideDot = "\x81\x44";  // "．"
 
 // Dots of folder names written so that no search for an extension finds them, and back.
 std::string replaceAll(std::string text, std::string_view from, std::string_view to) {

@@ -2,8 +2,8 @@
 // registered: the first that fits wins. A registry belongs to the host of its kind (images, sounds, archives, effects,
 // transitions) and is used from the game thread.
 //
-// A plug-in is a shared library for this system with the extension and the exported names of its kind. Whoever still
-// holds an object from a library keeps the library loaded.
+// A plug-in is a shared library for this system with the extension and the exported names of its kind. It stays loaded
+// as long as its registry: what its objects made may be in use long after they were removed.
 #pragma once
 
 #include <algorithm>
@@ -33,11 +33,12 @@ class PluginLibraries {
  protected:
   PluginLibraries(FileSystem& files, std::string extension) : files_(files), extension_(std::move(extension)) {}
   // Takes what the library offers into the registry: all of it and 0, or nothing and a code.
-  virtual int bind(const std::shared_ptr<Library>& library) = 0;
+  virtual int bind(Library& library) = 0;
 
  private:
   FileSystem& files_;
   std::string extension_;
+  std::vector<std::unique_ptr<Library>> libraries_;
 };
 
 // Record has a `typeId`. What must happen when a record goes (a transition's finish function) is its destructor's job.
@@ -75,10 +76,10 @@ struct DecoderBinding {
   std::string typeName;
   std::vector<std::string> extensions;
   AssistFunc assistFunc2;
-  void* object = nullptr;
+  void* object = nullptr;  // now the caller's
 };
 // 0; 3 an export is missing; 4 the library gave no object.
-int bindDecoder(const std::shared_ptr<Library>& library, const DecoderExports& exports, DecoderBinding& out);
+int bindDecoder(Library& library, const DecoderExports& exports, DecoderBinding& out);
 
 template <class Object>
 struct DecoderRecord {
@@ -127,12 +128,11 @@ class DecoderRegistry : public PluginRegistry<DecoderRecord<Object>> {
   }
 
  private:
-  int bind(const std::shared_ptr<Library>& library) override {
+  int bind(Library& library) override {
     DecoderBinding found;
     if (int code = bindDecoder(library, exports_, found)) return code;
-    std::shared_ptr<Object> object(static_cast<Object*>(found.object), [library](Object* o) { delete o; });
-    return Register(std::move(object), std::move(found.extensions), std::move(found.typeName), found.typeId,
-                    std::move(found.assistFunc2));
+    return Register(std::shared_ptr<Object>(static_cast<Object*>(found.object)), std::move(found.extensions),
+                    std::move(found.typeName), found.typeId, std::move(found.assistFunc2));
   }
   DecoderExports exports_;
 };
