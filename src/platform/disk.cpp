@@ -269,14 +269,12 @@ class HostDisk : public Disk {
   std::unordered_map<HostPath, std::shared_ptr<const Listing>> listings_;
 };
 
-bool writeAndCheck(Disk& disk, const HostPath& path, std::span<const uint8_t> data) {
-  const auto file = disk.open(path, OpenMode::kCreateAlways);
-  if (!file || file->writeAt(0, data) != data.size() || !file->flush() || file->size() != data.size()) return false;
+bool writeAndCheck(HostFile& file, std::span<const uint8_t> data) {
+  if (file.writeAt(0, data) != data.size() || file.size() != data.size()) return false;
   std::vector<uint8_t> stored(std::min<size_t>(data.size(), 1 << 18));
   for (size_t at = 0; at < data.size(); at += stored.size()) {
     const size_t size = std::min(stored.size(), data.size() - at);
-    if (file->readAt(at, {stored.data(), size}) != size ||
-        !std::equal(stored.begin(), stored.begin() + size, &data[at]))
+    if (file.readAt(at, {stored.data(), size}) != size || !std::equal(stored.begin(), stored.begin() + size, &data[at]))
       return false;
   }
   return true;
@@ -288,15 +286,30 @@ std::unique_ptr<Disk> makeHostDisk(const HostPath& temporaryFolder) {
   return std::make_unique<HostDisk>(temporaryFolder);
 }
 
-bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data) {
+FileReplacement::FileReplacement(Disk& disk, const HostPath& path) : disk_(disk), path_(path) {
   static std::atomic<uint32_t> count = 0;
   const auto old = disk.facts(path);
-  if (old && (old->folder || old->readOnly)) return false;
+  if (old && (old->folder || old->readOnly)) return;
   // A short name of its own: the file's may already be as long as names can be.
-  const HostPath fresh = join(parentOf(path), ".new-" + std::to_string(getpid()) + "-" + std::to_string(++count));
-  if (writeAndCheck(disk, fresh, data) && disk.rename(fresh, path)) return true;
-  disk.remove(fresh);
-  return false;
+  fresh_ = join(parentOf(path), ".new-" + std::to_string(getpid()) + "-" + std::to_string(++count));
+  file_ = disk.open(fresh_, OpenMode::kCreateAlways);
+}
+
+FileReplacement::~FileReplacement() {
+  if (!file_) return;
+  file_.reset();
+  disk_.remove(fresh_);
+}
+
+bool FileReplacement::commit() {
+  if (!file_ || !file_->flush() || !disk_.rename(fresh_, path_)) return false;
+  file_.reset();
+  return true;
+}
+
+bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data) {
+  FileReplacement replacement(disk, path);
+  return replacement.file() && writeAndCheck(*replacement.file(), data) && replacement.commit();
 }
 
 }  // namespace vn

@@ -54,7 +54,24 @@ class Disk {
   virtual HostPath temporaryFolder() = 0;
 };
 
-// Writes beside the old file, checks, and renames: whatever happens, the old or the new file is there whole.
+// A file that is written beside an old one and takes its place when it is complete: whatever happens, the old or the
+// new file is there whole.
+class FileReplacement {
+ public:
+  FileReplacement(Disk& disk, const HostPath& path);
+  ~FileReplacement();  // without a commit the old file stays
+  FileReplacement(const FileReplacement&) = delete;
+  HostFile* file() const { return file_.get(); }  // null when nothing can be written here, or the old file is read-only
+  bool commit();                                  // false: the old file stays
+
+ private:
+  Disk& disk_;
+  const HostPath path_;
+  HostPath fresh_;
+  std::unique_ptr<HostFile> file_;
+};
+
+// The same for data that are there already; they are read back and compared.
 bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data);
 
 }  // namespace vn
