@@ -33,6 +33,7 @@ class FileList {
   void Clear();
 
  private:
+  struct Scanned;
   FileSystem& files_;
   BlockAllocator& memory_;
   std::vector<FileListRecord> records_;

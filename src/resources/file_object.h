@@ -61,18 +61,21 @@ class FileObject : public Watched {
 
  private:
   void setPath(std::string_view path);
-  int hold(std::unique_ptr<Stream> stream, std::string_view path);
+  int fail(int code);  // closes
+  int hold(MemoryBlock block, std::string_view path);
 
   FileSystem& files_;
   BlockAllocator& memory_;
   MemoryBlock path_;
   uint32_t size_ = 0;
   std::unique_ptr<Stream> stream_;
-  std::unique_ptr<HostFile> file_;
-  uint64_t position_ = 0;   // in `file_`
-  HostPath target_, part_;  // being replaced, and the file beside it that is written
-  HostPath temporary_;      // deleted by Close
+  // A file that is written: a new one beside its target, or one that is changed where it lies.
+  std::unique_ptr<FileReplacement> replacement_;
+  std::unique_ptr<HostFile> inPlace_;
+  HostFile* file_ = nullptr;
+  uint64_t position_ = 0;
   bool writeFailed_ = false;
+  HostPath temporary_;  // deleted by Close
 };
 
 // On disk only, base directory and search folders; archive entries do not count.

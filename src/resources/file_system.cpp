@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <mutex>
 
 #include "base/text.h"
 #include "platform/log.h"
@@ -58,7 +57,7 @@ FileSystem::FileSystem(Disk& disk, System& system)
 FileSystem::~FileSystem() = default;
 
 std::shared_ptr<const FileSystem::Lists> FileSystem::lists() const {
-  std::lock_guard guard(lock_);
+  ScopedHold hold(lock_);
   return lists_;
 }
 
@@ -67,7 +66,7 @@ auto FileSystem::change(Change change) {
   auto next = std::make_shared<Lists>(*lists());
   const auto result = change(*next);
   std::shared_ptr<const Lists> old = std::move(next);  // dropped after the lock: closing archives takes time
-  std::lock_guard guard(lock_);
+  ScopedHold hold(lock_);
   lists_.swap(old);
   return result;
 }

@@ -1,7 +1,6 @@
 #include "resources/paths.h"
 
 #include <algorithm>
-#include <mutex>
 
 #include "base/text.h"
 #include "platform/encoding.h"
@@ -196,7 +195,7 @@ PathMapper::PathMapper(Disk& disk, System& system) : disk_(disk), system_(system
 }
 
 void PathMapper::InitBaseDirectory(const HostPath& folder) {
-  std::lock_guard guard(lock_);
+  ScopedHold hold(lock_);
   game_ = withoutEndingSlash(folder);
   base_ = kGameFolder;
 }
@@ -206,13 +205,13 @@ int PathMapper::SetBaseDirectory(std::string_view path) {
   if (!MakeFullPath(full, path)) return 1;
   endWithSeparator(full);
   if (full.size() > kMaxPath) return 1;
-  std::lock_guard guard(lock_);
+  ScopedHold hold(lock_);
   base_ = std::move(full);
   return 0;
 }
 
 std::string PathMapper::baseDirectory() const {
-  std::lock_guard guard(lock_);
+  ScopedHold hold(lock_);
   return base_;
 }
 
@@ -238,7 +237,7 @@ std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) co
   if (letter == 'C') {
     if (place.steps.empty() || compareIgnoringCase(place.steps[0], "GAME") != 0) return std::nullopt;
     place.steps.erase(place.steps.begin());
-    std::lock_guard guard(lock_);
+    ScopedHold hold(lock_);
     place.root = game_;
     return place;
   }
@@ -291,7 +290,7 @@ std::optional<std::string> PathMapper::toEngine(const HostPath& hostPath) const 
   };
   for (const Drive& drive : kDrives) consider(rootOf(drive), {drive.letter, ':'});
   {
-    std::lock_guard guard(lock_);
+    ScopedHold hold(lock_);
     consider(game_, "C:\\GAME");
   }
   const std::optional<FileFacts> facts = disk_.facts(path);
@@ -312,7 +311,7 @@ std::optional<std::string> PathMapper::toEngine(const HostPath& hostPath) const 
 bool PathMapper::writable(const HostPath& path) const {
   for (const Drive& drive : kDrives)
     if (drive.writable && liesBelow(path, rootOf(drive))) return true;
-  std::lock_guard guard(lock_);
+  ScopedHold hold(lock_);
   return liesBelow(path, game_) || std::any_of(chosen_.begin(), chosen_.end(), [&](const HostPath& chosen) {
            return path == chosen || liesBelow(path, chosen);
          });
@@ -328,7 +327,7 @@ std::optional<HostPath> PathMapper::forWriting(std::string_view fullPath) const 
 void PathMapper::allowWriting(std::string_view fullPath) {
   std::optional<HostPath> path = toHost(fullPath);
   if (!path) return;
-  std::lock_guard guard(lock_);
+  ScopedHold hold(lock_);
   chosen_.push_back(std::move(*path));
 }
 

@@ -1,0 +1,89 @@
+#include "resources/file_list.h"
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+
+#include "platform/encoding.h"
+
+namespace vn {
+
+struct FileList::Scanned {
+  Disk& disk;
+  const size_t room;  // for a path below the scanned folder
+  const std::string pattern;
+  const FolderMode mode;
+  const bool recursive;
+  std::vector<FileListRecord> records;
+  std::string names;                        // one behind the other, each with its zero
+  std::vector<std::filesystem::path> open;  // the folders that lead to the current one, as they really lie
+
+  void add(const std::string& name, const FileFacts& facts) {
+    // Every file counts as not yet backed up, as it does on the old system after each change.
+    const uint8_t attributes = (facts.folder ? 16 : 8) | (facts.hidden ? 2 : 0) | (facts.readOnly ? 1 : 0);
+    const uint32_t size = facts.folder ? 0 : static_cast<uint32_t>(facts.size);
+    records.push_back({nullptr, localTime(facts.written), size, attributes});
+    names.append(name.c_str(), name.size() + 1);
+  }
+
+  // A link to a folder that holds one of the open ones would lead round in a circle.
+  bool leadsBack(const std::filesystem::path& target) const {
+    return std::any_of(open.begin(), open.end(), [&](const std::filesystem::path& folder) {
+      return std::mismatch(target.begin(), target.end(), folder.begin(), folder.end()).first == target.end();
+    });
+  }
+
+  void scan(const HostPath& folder, const std::string& below) {
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::canonical(folder, error);
+    if (error || leadsBack(real)) return;
+    open.push_back(real);
+    const std::vector<FileFacts> entries = disk.list(folder);
+    const auto fits = [&](const std::string& name) { return below.size() + name.size() + 1 <= room; };
+    if (mode != FolderMode::kFilesOnly || recursive) {
+      for (const FileFacts& entry : entries) {
+        if (!entry.folder || !fits(entry.name)) continue;
+        const std::string name = below + entry.name + '\\';
+        if (mode != FolderMode::kFilesOnly) add(name, entry);
+        if (recursive) scan(folder + '/' + toUtf8(entry.name), name);
+      }
+    }
+    if (mode != FolderMode::kFoldersOnly)
+      for (const FileFacts& entry : entries)
+        if (!entry.folder && fits(entry.name) && matchesPattern(entry.name, pattern)) add(below + entry.name, entry);
+    open.pop_back();
+  }
+};
+
+uint32_t FileList::Scan(std::optional<std::string_view> folder, std::optional<std::string_view> pattern,
+                        FolderMode mode, bool recursive) {
+  std::string full = files_.paths().baseDirectory();
+  if (folder && !files_.paths().MakeFullPath(full, *folder)) return 0;
+  endWithSeparator(full);
+  if (full.size() > kMaxPath) return 0;
+  Clear();
+  const std::optional<HostPath> path = files_.paths().toExisting(full);
+  if (!path) return 0;
+  Scanned result{
+      files_.disk(), kMaxPath - full.size(), std::string(pattern.value_or("*.*")), mode, recursive, {}, {}, {}};
+  result.scan(*path, {});
+  if (result.records.empty()) return 0;
+
+  names_ = MemoryBlock(memory_, static_cast<uint32_t>(result.names.size()));
+  if (!names_) return 0;
+  std::memcpy(names_.data(), result.names.data(), result.names.size());
+  const char* name = reinterpret_cast<const char*>(names_.data());
+  for (FileListRecord& record : result.records) {
+    record.name = name;
+    name += std::strlen(name) + 1;
+  }
+  records_ = std::move(result.records);
+  return static_cast<uint32_t>(records_.size());
+}
+
+void FileList::Clear() {
+  records_.clear();
+  names_.reset();
+}
+
+}  // namespace vn

@@ -1,0 +1,310 @@
+#include "resources/file_object.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "platform/log.h"
+#include "words/format.h"
+
+namespace vn {
+
+FileObject::FileObject(FileSystem& files, BlockAllocator& memory)
+    : files_(files), memory_(memory), path_(memory, kMaxPath + 1) {
+  setPath({});
+}
+
+FileObject::~FileObject() { Close(); }
+
+void FileObject::setPath(std::string_view path) {
+  if (!path_) return;
+  std::memset(path_.data(), 0, path_.size());
+  std::copy_n(path.begin(), std::min(path.size(), kMaxPath), path_.data());
+}
+
+int FileObject::fail(int code) {
+  Close();
+  return code;
+}
+
+int FileObject::hold(MemoryBlock block, std::string_view path) {
+  size_ = block.size();
+  stream_ = std::make_unique<MemoryStream>(std::move(block));
+  setPath(path);
+  return kYadOk;
+}
+
+// Opening
+
+int FileObject::Load(std::string_view name) {
+  const std::string wanted(name);  // may be this object's own path
+  Close();
+  MemoryBlock block;
+  std::string path;
+  const int code = files_.LoadFile(wanted, memory_, block, &path);
+  return code ? code : hold(std::move(block), path);
+}
+
+int FileObject::LoadArchiveEntry(int32_t archiveId, int32_t index, std::string_view name) {
+  const std::string wanted(name);
+  Close();
+  MemoryBlock block;
+  std::string path;
+  const int code = files_.ReadArchiveEntry(archiveId, index, wanted, memory_, block, &path);
+  return code ? code : hold(std::move(block), path);
+}
+
+int FileObject::OpenStream(std::string_view name) {
+  const std::string wanted(name);
+  Close();
+  int code;
+  std::string path;
+  stream_ = files_.OpenStream(wanted, PackedEntries::kRefuse, &path, &code);
+  if (!stream_) return code;
+  size_ = stream_->GetSize();
+  setPath(path);
+  return kYadOk;
+}
+
+int FileObject::Create(std::string_view name, bool overwrite, WriteMode mode) {
+  std::string full;
+  const bool found = files_.paths().MakeFullPath(full, name) != 0;
+  Close();
+  if (!found) return kYadBadArgument;
+  const std::optional<HostPath> path = files_.paths().forWriting(full);
+  if (!path) return kYadNotFound;
+  if (mode == WriteMode::kInPlace) {
+    inPlace_ = files_.disk().open(*path, overwrite ? OpenMode::kCreateAlways : OpenMode::kCreateNew);
+    file_ = inPlace_.get();
+  } else if (overwrite || !files_.disk().facts(*path)) {
+    replacement_ = std::make_unique<FileReplacement>(files_.disk(), *path);
+    file_ = replacement_->file();
+  }
+  if (!file_) return fail(kYadNotFound);
+  setPath(full);
+  return kYadOk;
+}
+
+int FileObject::OpenReadWrite(std::string_view name) {
+  std::string full;
+  const bool found = files_.paths().MakeFullPath(full, name) != 0;
+  Close();
+  if (!found) return kYadBadArgument;
+  const std::optional<HostPath> path = files_.paths().forWriting(full);
+  inPlace_ = path ? files_.disk().open(*path, OpenMode::kReadWrite) : nullptr;
+  if (!inPlace_) return kYadNotFound;
+  if (inPlace_->size() > UINT32_MAX) return fail(kYadNoSize);
+  file_ = inPlace_.get();
+  size_ = static_cast<uint32_t>(file_->size());
+  setPath(full);
+  return kYadOk;
+}
+
+int FileObject::MakeTempCopy(std::string_view name) {
+  if (const int code = Load(name)) return code;
+  const std::string folder = files_.paths().specialFolder(SpecialFolder::kTemporary);
+  std::string path;
+  std::optional<HostPath> copy;
+  std::unique_ptr<HostFile> file;
+  for (int i = 0; i < 0x10000 && !file; ++i) {
+    char name[16];
+    std::snprintf(name, sizeof name, "YXF%04X.TMP", i);
+    path = folder + name;
+    copy = files_.paths().forWriting(path);
+    if (!copy) return fail(kYadNoSize);
+    file = files_.disk().open(*copy, OpenMode::kCreateNew);
+  }
+  const uint32_t size = size_;
+  const bool written = file && file->writeAt(0, stream_->GetBuffer()->bytes()) == size;
+  Close();
+  if (file) temporary_ = *copy;
+  if (!written) return fail(kYadNotFound);
+  setPath(path);
+  size_ = size;
+  return kYadOk;
+}
+
+int FileObject::Close() {
+  bool arrived = !writeFailed_;
+  if (replacement_) arrived = arrived && file_ && replacement_->commit();
+  if (!arrived) logError("cannot write " + std::string(GetPath()));
+  stream_.reset();
+  replacement_.reset();
+  inPlace_.reset();
+  file_ = nullptr;
+  position_ = 0;
+  writeFailed_ = false;
+  if (!temporary_.empty()) files_.disk().remove(std::exchange(temporary_, {}));
+  setPath({});
+  size_ = 0;
+  return arrived ? kYadOk : kYadReadFailed;
+}
+
+// What is open
+
+const char* FileObject::GetPath() const { return path_ ? reinterpret_cast<const char*>(path_.data()) : ""; }
+
+std::string_view FileObject::data() const {
+  const MemoryBlock* block = stream_ ? stream_->GetBuffer() : nullptr;
+  return block ? block->text() : std::string_view();
+}
+
+const uint8_t* FileObject::GetData() const {
+  const MemoryBlock* block = stream_ ? stream_->GetBuffer() : nullptr;
+  return block ? block->data() : nullptr;
+}
+
+MemoryBlock FileObject::Detach() {
+  const std::unique_ptr<Stream> stream = std::move(stream_);
+  return stream ? stream->Detach() : MemoryBlock();
+}
+
+int32_t FileObject::Tell() const {
+  if (stream_) return static_cast<int32_t>(stream_->Tell());
+  return file_ ? static_cast<int32_t>(position_) : -1;
+}
+
+bool FileObject::IsEof() const { return stream_ ? stream_->IsEof() : file_ && position_ == size_; }
+
+int FileObject::SeekSet(uint32_t position) {
+  if (!stream_ && !file_) return kYadNotFound;
+  if (stream_) stream_->SeekSet(position);
+  position_ = position;
+  return kYadOk;
+}
+
+int FileObject::SeekCur(int32_t distance) {
+  if (stream_) {
+    stream_->SeekCur(distance);
+    return kYadOk;
+  }
+  if (!file_) return kYadNotFound;
+  const int64_t target = static_cast<int64_t>(position_) + distance;
+  return target < 0 || target > UINT32_MAX ? int{kYadSeekFailed} : SeekSet(static_cast<uint32_t>(target));
+}
+
+int FileObject::SeekEnd(uint32_t backFromEnd) {
+  if (stream_) {
+    stream_->SeekEnd(backFromEnd);
+    return kYadOk;
+  }
+  if (!file_) return kYadNotFound;
+  const uint64_t size = file_->size();
+  return backFromEnd > size ? int{kYadSeekFailed} : SeekSet(static_cast<uint32_t>(size - backFromEnd));
+}
+
+uint32_t FileObject::Read(void* buffer, uint32_t count) {
+  if (stream_) return stream_->Read(buffer, count);
+  if (!file_ || !buffer) return 0;
+  const size_t done = file_->readAt(position_, {static_cast<uint8_t*>(buffer), count});
+  position_ += done;
+  return static_cast<uint32_t>(done);
+}
+
+uint32_t FileObject::Write(const void* buffer, uint32_t count) {
+  if (!file_ || !buffer) return 0;
+  const size_t done = file_->writeAt(position_, {static_cast<const uint8_t*>(buffer), count});
+  position_ += done;
+  writeFailed_ |= done != count;
+  return static_cast<uint32_t>(done);
+}
+
+uint32_t FileObject::Printf(std::string_view format, const Args& args, int first) {
+  return file_ ? Write(formatText(format, args, first)) : 0;
+}
+
+// Lines
+
+namespace {
+
+struct Line {
+  std::string_view text;  // without a final 0x1A, the old mark of a text's end
+  size_t length;          // with what ends the line
+};
+
+Line nextLine(std::string_view left) {
+  const size_t end = std::min(left.find("\r\n"), left.size());
+  const std::string_view text = left.substr(0, end);
+  return {text.ends_with('\x1A') ? text.substr(0, end - 1) : text, std::min(end + 2, left.size())};
+}
+
+}  // namespace
+
+uint32_t FileObject::GetLine(char* buffer, uint32_t size) {
+  if (data().empty()) return 0;
+  const Line line = nextLine(data().substr(stream_->Tell()));
+  if (!buffer) return static_cast<uint32_t>(line.text.size() + 1);
+  if (line.text.size() >= size) return 0;
+  std::copy(line.text.begin(), line.text.end(), buffer);
+  buffer[line.text.size()] = '\0';
+  stream_->SeekCur(static_cast<int32_t>(line.length));
+  return static_cast<uint32_t>(line.length);
+}
+
+bool FileObject::ReadLine(std::string& line) {
+  if (data().empty() || stream_->IsEof()) return false;
+  const Line next = nextLine(data().substr(stream_->Tell()));
+  line = next.text;
+  stream_->SeekCur(static_cast<int32_t>(next.length));
+  return true;
+}
+
+// Named files
+
+int64_t GetFileSizeByName(FileSystem& files, std::string_view name) {
+  std::string path;
+  FileFacts facts;
+  return files.FindFile(path, name, &facts) == 0 ? static_cast<uint32_t>(facts.size) : -1;
+}
+
+int GetFileWriteTime(FileSystem& files, std::string_view name, CalendarTime& time) {
+  std::string path;
+  FileFacts facts;
+  const int code = files.FindFile(path, name, &facts);
+  if (code == 0) time = localTime(facts.written);
+  return code;
+}
+
+bool FileExists(FileSystem& files, std::string_view name) {
+  std::string path;
+  return files.FindFile(path, name) == 0;
+}
+
+int CompareFileWriteTimes(FileSystem& files, const FileSide& a, const FileSide& b) {
+  const auto timeOf = [&](const FileSide& side) -> std::optional<FileTime> {
+    if (!side.path) return side.time;
+    std::string full;
+    const auto path = files.paths().MakeFullPath(full, *side.path) ? files.paths().toExisting(full) : std::nullopt;
+    const auto facts = path ? files.disk().facts(*path) : std::nullopt;
+    return facts ? std::optional(facts->written) : std::nullopt;
+  };
+  const std::optional<FileTime> timeA = timeOf(a), timeB = timeOf(b);
+  if (!timeA) return -1;
+  return !timeB || *timeA > *timeB;
+}
+
+int CopyFileIfNewer(FileSystem& files, const CopyPaths& paths, CopyMode mode) {
+  Disk& disk = files.disk();
+  std::string from, to;
+  if (!files.paths().MakeFullPath(from, paths.source) || !files.paths().MakeFullPath(to, paths.destination)) return 2;
+  const std::optional<HostPath> old = files.paths().toExisting(to);
+  if (old && mode == CopyMode::kWhenMissing) return 2;
+  if (old && mode != CopyMode::kAlways && CompareFileWriteTimes(files, {.path = from}, {.path = to}) != 1) return 1;
+
+  const std::optional<HostPath> source = files.paths().toExisting(from), target = files.paths().forWriting(to);
+  const std::optional<FileFacts> facts = source ? disk.facts(*source) : std::nullopt;
+  const std::unique_ptr<HostFile> file = source ? disk.open(*source, OpenMode::kRead) : nullptr;
+  if (!facts || !file || !target || *source == *target) return -1;
+  if (old) disk.setReadOnly(*old, false);
+  FileReplacement copy(disk, *target);
+  if (!copy.file()) return -1;
+  std::vector<uint8_t> part(1 << 20);
+  for (uint64_t at = 0; at < facts->size; at += part.size()) {
+    part.resize(std::min<uint64_t>(part.size(), facts->size - at));
+    if (file->readAt(at, part) != part.size() || copy.file()->writeAt(at, part) != part.size()) return -1;
+  }
+  // A copy is as old as its source, so that the next comparison finds them equal.
+  return copy.commit() && disk.setWritten(*target, facts->written) ? 0 : -1;
+}
+
+}  // namespace vn
