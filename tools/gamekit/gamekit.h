@@ -1,0 +1,28 @@
+// What all sub-commands of gamekit share: arguments, and files of the host. Whatever goes wrong is thrown as a
+// std::runtime_error, whose text the user reads.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/bytes.h"
+
+namespace vn::gamekit {
+
+class Arguments {
+ public:
+  explicit Arguments(std::vector<std::string> words) : words_(std::move(words)) {}
+  bool flag(std::string_view name);          // "--name"
+  std::string value(std::string_view name);  // "--name=value"; empty when it is not given
+  // What is left: exactly `count` words and no further option.
+  const std::vector<std::string>& files(size_t count) const;
+
+ private:
+  std::vector<std::string> words_;
+};
+
+Bytes readFile(const std::string& path);
+void writeFile(const std::string& path, ByteView data);  // with its folders
+
+}  // namespace vn::gamekit

@@ -1,0 +1,44 @@
+// Makes game data from readable sources.
+#include <cstdio>
+#include <exception>
+
+#include "gamekit.h"
+
+// clang-format off
+// One line for each sub-command: its function `int NAME(Arguments)` in vn::gamekit, its arguments, and what it makes.
+#define COMMANDS(X) \
+  X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder")
+// clang-format on
+
+namespace vn::gamekit {
+
+#define DECLARE(name, arguments, purpose) int name(Arguments arguments_);
+COMMANDS(DECLARE)
+
+struct Command {
+  const char *name, *arguments, *purpose;
+  int (*run)(Arguments);
+};
+#define ROW(name, arguments, purpose) {#name, arguments, purpose, name},
+constexpr Command kCommands[] = {COMMANDS(ROW)};
+
+}  // namespace vn::gamekit
+
+int main(int count, char** words) {
+  using namespace vn::gamekit;
+  const std::string_view name = count > 1 ? words[1] : "";
+  for (const Command& command : kCommands) {
+    if (command.name != name) continue;
+    try {
+      return command.run(Arguments({words + 2, words + count}));
+    } catch (const std::exception& error) {
+      std::fprintf(stderr, "gamekit %s: %s\nusage: gamekit %s %s\n", command.name, error.what(), command.name,
+                   command.arguments);
+      return 1;
+    }
+  }
+  std::fprintf(stderr, "usage:\n");
+  for (const Command& command : kCommands)
+    std::fprintf(stderr, "  gamekit %s %s\n      %s\n", command.name, command.arguments, command.purpose);
+  return 2;
+}
