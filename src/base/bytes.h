@@ -83,8 +83,8 @@ class ByteWriter {
   template <class T>
   void write(T value) {
     static_assert(std::is_trivially_copyable_v<T>);
-    const auto* from = reinterpret_cast<const uint8_t*>(&value);
-    data_.insert(data_.end(), from, from + sizeof(T));
+    data_.resize(data_.size() + sizeof(T));
+    std::memcpy(data_.data() + data_.size() - sizeof(T), &value, sizeof(T));
   }
   void u8(uint8_t value) { write(value); }
   void u16(uint16_t value) { write(value); }
