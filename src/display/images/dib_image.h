@@ -5,16 +5,17 @@
 #include <array>
 #include <memory>
 
-#include "display/images/bitmap_base.h"
-#include "display/images/pixel_store.h"
+#include "display/images/stored_bitmap.h"
+#include "display/kernels/area.h"
 
 namespace vn {
 
 using Palette = std::array<uint32_t, 256>;  // 0xRRGGBB, the top byte kept as it was stored
 
+constexpr uint32_t rgb(uint8_t r, uint8_t g, uint8_t b) { return uint32_t{r} << 16 | uint32_t{g} << 8 | b; }
 const Palette& grayRamp();  // entry i is i * 0x010101
 
-class DibImage : public BitmapBase {
+class DibImage : public StoredBitmap {
  public:
   DibImage() = default;
   DibImage(const DibImage&) = delete;
@@ -24,14 +25,11 @@ class DibImage : public BitmapBase {
   // `withContext` marks an image that system text can be drawn into; some operations ask for it.
   int Create(int32_t width, int32_t height, int bits, bool withContext = false);
   virtual void Release();
-  // 0; 1: no pixels yet or a side below 1; 2: no memory. The pixels are undefined afterwards. An image without context
-  // keeps its memory while the new size fits.
+  // 0; 1: no pixels yet or a side below 1; 2: no memory. The pixels are undefined afterwards, key and palette stay. An
+  // image without context keeps its memory while the new size fits.
   virtual int Resize(int32_t width, int32_t height);
 
   BitmapKind GetKind() const override { return BitmapKind::kDib; }
-  int32_t GetBits() const override { return bits_; }
-  uint8_t* GetPixels() override { return pixels_.data(); }
-  const uint8_t* pixels() const { return pixels_.data(); }
   bool hasContext() const { return hasContext_; }
   uint32_t GetPixel(int32_t x, int32_t y) const;  // 0xFFFFFFFF outside
 
@@ -57,14 +55,11 @@ class DibImage : public BitmapBase {
   Palette& makePalette();
   // The part of `rect` (null: everything) that drawing may touch; false when nothing is left.
   bool clipped(const Rect* rect, Rect& out) const;
+  PixelArea area(const Rect& part) { return PixelArea::of(GetPixels(), GetPitch(), GetBits() / 8, part); }
 
   std::unique_ptr<Palette> palette_;
 
  private:
-  bool fillValue(uint32_t value, const Rect* rect, Rect* filled);
-
-  PixelStore pixels_;
-  uint8_t bits_ = 0;
   bool hasContext_ = false;
 };
 

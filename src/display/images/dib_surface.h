@@ -20,6 +20,8 @@
 namespace vn {
 
 class YgpPluginHost;
+struct DecodedImage;
+struct PictureNotes;
 
 enum SurfaceFlags : uint8_t {
   kPlainSurface = 0,
@@ -181,7 +183,8 @@ class DibSurface : public DibImage {
   int BlurBlt(DibImage* source, int32_t radius, uint8_t opacity, int32_t x, int32_t y, const Rect* rect = nullptr);
   int BlurAlphaBlt(DibImage* source, int32_t radius, uint8_t opacity, int32_t x, int32_t y, const Rect* rect = nullptr);
 
-  // From whatever a script calls a picture: images, display surfaces, canvases. This surface needs its context.
+  // From whatever a script calls a picture: images, display surfaces, canvases. Without the key's notice for display
+  // surfaces. This surface needs its context (else 1).
   int BltFromObject(EngineBitmap* object, int32_t x, int32_t y, const Rect* rect = nullptr);
   int StretchBltFromObject(EngineBitmap* object, const Size* size, int32_t x, int32_t y, const Rect* rect = nullptr);
 
@@ -201,10 +204,25 @@ class DibSurface : public DibImage {
                         uint8_t opacity, const Rect* rect = nullptr, const Rect* clip = nullptr);
 
  private:
+  class PictureTarget;
+  int loadFile(YgpPluginHost& host, std::string_view name, uint8_t flags, bool eightBit);
+  int loadMemory(YgpPluginHost& host, ByteView data, uint8_t flags, bool eightBit);
+  void paletteChanged();
+  bool mapValues(const uint8_t* map, const Rect* rect);
+  int takePicture(int result, PictureNotes& notes);
+  int drawPicture(const DecodedImage* image, int32_t x, int32_t y, bool setPalette);
+
   std::unique_ptr<DirtyRegion> region_;
   std::unique_ptr<Palette> savedPalette_;  // what the palette was before the first change of brightness
   Bytes extraData_;
   bool hasAlpha_ = false, changed_ = false;
+};
+
+// A picture (EngineBitmap) that shows a surface of its own, as canvases do, implements this too.
+class DibSurfaceHolder {
+ public:
+  virtual ~DibSurfaceHolder() = default;
+  virtual DibSurface* GetSurface() = 0;  // null: none yet
 };
 
 }  // namespace vn

@@ -26,7 +26,7 @@ class DirtyRegion {
  private:
   void insert(const Rect& rect);
 
-  std::vector<Rect> rects_;
+  std::vector<Rect> rects_, pieces_;  // the latter only inside AddRect, kept for its memory
   Rect bounds_;
 };
 

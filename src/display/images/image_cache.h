@@ -23,10 +23,10 @@ class ImageCache {
   bool on() const { return budget_ != 0; }
 
   // Keys are resolved paths, compared without case. A picture larger than the budget is kept alone.
-  // 0; 1: no picture or no key; 2: off; -1: there already, and now the most recent.
-  int Insert(SharedImage image, std::string_view key);
-  SharedImage Find(std::string_view key);  // which makes it the most recent
-  void Drop(std::string_view key);         // the file has changed
+  // 0; 1: no picture or no path; 2: off; -1: there already, and now the most recent.
+  int Insert(SharedImage image, std::string_view path);
+  SharedImage Find(std::string_view path);  // which makes it the most recent
+  void Drop(std::string_view path);         // the file has changed
   uint64_t byteTotal() const { return total_; }
   size_t count() const { return entries_.size(); }
 
@@ -35,6 +35,7 @@ class ImageCache {
     std::string key;
     SharedImage image;
   };
+  void drop(std::list<Entry>::iterator entry);
   void evictTo(uint64_t limit);
 
   std::list<Entry> entries_;  // most recent first

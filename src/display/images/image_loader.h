@@ -60,8 +60,30 @@ class DecodeTarget {
   virtual void Release() = 0;  // undoes it after a failure
 };
 
+// A decoded picture into a target's pixels: kYgpDone, kYgpNoMemory, kYgpNotConverted.
+int ConvertInto(const DecodedImage& image, DecodeTarget& target, bool eightBit);
+
 using ImageProgress = std::function<int(int done, int total)>;  // not 0: stop
-using ImageWriter = std::function<bool(ByteView)>;              // false: nothing more can be written
+// Tells the callback of a loader's beginning and, whatever happens, of its end.
+class ProgressReport {
+ public:
+  explicit ProgressReport(const ImageProgress& progress) : progress_(progress) {}
+  ProgressReport(const ProgressReport&) = delete;
+  ~ProgressReport() {
+    if (progress_) progress_(total_, total_);
+  }
+  bool begin(int total) {
+    total_ = total;
+    return step(0);
+  }
+  bool step(int done) { return !progress_ || progress_(done, total_) == 0; }  // false: stop
+
+ private:
+  const ImageProgress& progress_;
+  int total_ = 1;
+};
+
+using ImageWriter = std::function<bool(ByteView)>;  // false: nothing more can be written
 
 // Pixels to be saved. A negative height says that the first row is the picture's bottom.
 struct PictureToSave {

@@ -1,0 +1,60 @@
+#include "display/images/image_cache.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+
+namespace vn {
+
+uint64_t imageCacheBudget(int32_t megabytes, uint64_t physicalMemory) {
+  constexpr uint64_t kMegabyte = 1 << 20;
+  if (megabytes >= 0) return std::min(megabytes * kMegabyte, physicalMemory / 2);
+  struct Step {
+    uint64_t memory, budget;
+  };
+  for (const Step& step : {Step{96, 0}, {128, 10}, {192, 20}, {256, 30}, {512, 64}}) {
+    if (physicalMemory <= step.memory * kMegabyte) return step.budget * kMegabyte;
+  }
+  return 80 * kMegabyte;
+}
+
+void ImageCache::SetBudget(uint64_t bytes) {
+  budget_ = bytes;
+  evictTo(bytes);
+}
+
+int ImageCache::Insert(SharedImage image, std::string_view path) {
+  if (!image || path.empty()) return 1;
+  if (!on()) return 2;
+  if (Find(path)) return -1;
+  total_ += image->byteTotal();
+  const uint64_t limit = std::max<uint64_t>(image->byteTotal(), budget_);
+  entries_.push_front({toLower(path), std::move(image)});
+  byKey_.emplace(entries_.front().key, entries_.begin());
+  evictTo(limit);
+  return 0;
+}
+
+SharedImage ImageCache::Find(std::string_view path) {
+  const auto found = byKey_.find(toLower(path));
+  if (found == byKey_.end()) return nullptr;
+  entries_.splice(entries_.begin(), entries_, found->second);
+  return found->second->image;
+}
+
+void ImageCache::Drop(std::string_view path) {
+  const auto found = byKey_.find(toLower(path));
+  if (found != byKey_.end()) drop(found->second);
+}
+
+void ImageCache::drop(std::list<Entry>::iterator entry) {
+  total_ -= entry->image->byteTotal();
+  byKey_.erase(entry->key);
+  entries_.erase(entry);
+}
+
+void ImageCache::evictTo(uint64_t limit) {
+  while (total_ > limit) drop(std::prev(entries_.end()));
+}
+
+}  // namespace vn

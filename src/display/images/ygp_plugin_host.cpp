@@ -1,0 +1,102 @@
+#include "display/images/ygp_plugin_host.h"
+
+#include "display/images/bmp_loader.h"
+#include "display/images/ymg_loader.h"
+#include "platform/disk.h"
+
+namespace vn {
+
+YgpPluginHost::YgpPluginHost(FileSystem& files)
+    : DecoderRegistry<ImageLoaderObject>(files, {"Ygp", "LoadObject"}), files_(files) {}
+
+void YgpPluginHost::RegisterBuiltIns() {
+  Register(std::make_shared<YmgLoaderObject>(), {"YMG"}, "YMG format", kYmgLoader);
+  Register(std::make_shared<BmpLoaderObject>(), {"BMP"}, "Bitmap format", kBitmapLoader);
+}
+
+YgpPluginHost::Loader YgpPluginHost::FindLoaderByContent(ByteView data, std::string_view fileName) const {
+  const auto* record = find([&](const auto& r) { return r.object->IsSupported(data, fileName); });
+  return record ? record->object : nullptr;
+}
+
+SharedImage YgpPluginHost::DecodeMemory(ByteView data, std::string_view fileName, const ImageLoaderObject* loader) {
+  auto image = std::make_shared<DecodedImage>();
+  if (loader && loader->Decode(data, *image) == kYgpDone) return image;
+  const Loader other = FindLoaderByContent(data, fileName);
+  return other && other.get() != loader && other->Decode(data, *image) == kYgpDone ? image : nullptr;
+}
+
+SharedImage YgpPluginHost::LoadImage(std::string_view name) {
+  std::string path;
+  if (cache_.on()) {
+    if (files_.FindFileAnywhere(path, name) > 0) return nullptr;
+    if (SharedImage cached = cache_.Find(path)) return cached;
+  }
+  MemoryBlock file;
+  if (files_.LoadFile(name, heapBlocks(), file, &path) != 0) return nullptr;
+  SharedImage image = DecodeMemory(file.bytes(), path, FindByExtension(name).get());
+  if (image) cache_.Insert(image, path);
+  return image;
+}
+
+int YgpPluginHost::DecodeMemoryInto(ByteView data, DecodeTarget& target, bool eightBit, PictureNotes& notes,
+                                    std::string_view fileName) {
+  const Loader loader = FindLoaderByContent(data, fileName);
+  return loader ? decodeInto(data, *loader, target, eightBit, notes, fileName) : 1;
+}
+
+int YgpPluginHost::DecodeFileInto(std::string_view name, DecodeTarget& target, bool eightBit, PictureNotes& notes) {
+  std::string path;
+  MemoryBlock file;
+  if (files_.LoadFile(name, heapBlocks(), file, &path) != 0) return kYgpNoFile;
+  const Loader loader = FindByExtension(name);
+  if (loader && decodeInto(file.bytes(), *loader, target, eightBit, notes, path) == 0) return 0;
+  return DecodeMemoryInto(file.bytes(), target, eightBit, notes, path);
+}
+
+int YgpPluginHost::decodeInto(ByteView data, const ImageLoaderObject& loader, DecodeTarget& target, bool eightBit,
+                              PictureNotes& notes, std::string_view fileName) {
+  int code = loader.DecodeInto(data, target, eightBit, notes);
+  if (code == kYgpNotOffered) {
+    auto image = std::make_shared<DecodedImage>();
+    if (loader.Decode(data, *image) != kYgpDone) return 1;
+    if (!fileName.empty()) cache_.Insert(image, fileName);
+    code = ConvertInto(*image, target, eightBit);
+    if (code == kYgpDone) notes = image->notes;
+  } else if (code != kYgpDone) {
+    code = 1;
+  }
+  if (code != kYgpDone) target.Release();
+  return code;
+}
+
+int YgpPluginHost::SaveImage(std::string_view name, int format, const PictureToSave& picture, uint32_t typeId) {
+  const Loader loader = typeId
+                            ? GetObjectByType(typeId)
+                            : FindByExtension(name, [](const ImageLoaderObject& object) { return object.CanSave(); });
+  if (!loader) return 1;
+  std::string path;
+  if (files_.paths().MakeFullPath(path, name) == 0) return kYgpNoFile;
+  const std::optional<HostPath> target = files_.paths().forWriting(path);
+  if (!target) return kYgpNoFile;
+  Bytes file;
+  const int code = loader->Save(format, picture, [&](ByteView part) {
+    file.insert(file.end(), part.begin(), part.end());
+    return true;
+  });
+  if (code != kYgpDone) return code;
+  if (!replaceFile(files_.disk(), *target, file)) return kYgpNoFile;
+  cache_.Drop(path);
+  return 0;
+}
+
+void YgpPluginHost::SetImageCacheLimit(int32_t megabytes) {
+  cache_.SetBudget(imageCacheBudget(megabytes, files_.system().facts().memoryTotal));
+}
+
+int YgpPluginHost::PreloadImage(std::string_view name) {
+  if (!cache_.on()) return 1;
+  return LoadImage(name) ? 0 : 2;
+}
+
+}  // namespace vn
