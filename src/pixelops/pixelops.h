@@ -8,6 +8,7 @@
 
 #include "base/rect.h"
 #include "display/images/engine_bitmap.h"
+#include "display/kernels/area.h"
 
 namespace vn {
 
@@ -94,7 +95,7 @@ enum class Plane : uint8_t { kColor = 1, kAlpha = 2, kAll = 3 };
 
 // The row operations: one row of 32-bit pixels (0xAARRGGBB) each. Positions and steps are 16.16 in 64 bits. Rows that
 // need no opacity take no notice of it. Only those that say so may overlap.
-namespace rows {
+namespace row {
 using Plain = void(uint32_t* to, const uint32_t* from, int32_t count, int32_t opacity);
 using Stretch = void(uint32_t* to, int32_t count, const uint32_t* from, int64_t x, int64_t step, int32_t opacity);
 using SmoothStretch = void(uint32_t* to, int32_t count, const uint32_t* upper, const uint32_t* lower, int32_t weight,
@@ -109,9 +110,10 @@ using Matte = void(uint32_t* row, uint32_t color, int32_t count);
 using Fill = void(uint32_t* row, int32_t count, uint32_t value);
 using Color = void(uint32_t* row, int32_t count, uint32_t color, int32_t opacity);
 using InPlace = void(uint32_t* row, int32_t count);
-using InPlace8 = void(uint8_t* row, int32_t count);
-using Swap = void(uint32_t* row, uint32_t* other, int32_t count);
-using Swap8 = void(uint8_t* row, uint8_t* other, int32_t count);
+template <class Pixel>  // uint8_t or uint32_t
+using Swap = void(Pixel* row, Pixel* other, int32_t count);
+template <class Pixel>
+using Reverse = void(Pixel* row, int32_t count);
 using Double = void(uint32_t* to, int32_t count, const uint32_t* from);
 using Average = void(uint32_t* to, int32_t count, const uint32_t* first, const uint32_t* second);
 using BindMask = void(uint32_t* row, const uint8_t* mask, int32_t count);
@@ -121,7 +123,23 @@ using BoxAverage = void(uint32_t* to, uint32_t* runningSums, const uint32_t* add
 using MakeGamma = void(GammaTables& tables, const GammaData& data);
 using DropGamma = void(GammaTables& tables);
 using Gamma = void(uint32_t* row, int32_t count, const GammaTables& tables);
-}  // namespace rows
+}  // namespace row
+
+class RowOperations {
+ public:
+  // Each slot has one of the types above.
+  template <class Row>
+  Row* get(int slot) const {
+    return reinterpret_cast<Row*>(slots_[slot - 27]);
+  }
+  template <class Row>
+  void set(int slot, Row* operation) {
+    slots_[slot - 27] = reinterpret_cast<void (*)()>(operation);
+  }
+
+ private:
+  std::array<void (*)(), 208> slots_{};
+};
 
 // The table. Its 234 slots are numbered from 1, and the numbers are fixed. Bitmaps may be of any size and depth, null
 // pixels included, and rectangles, positions and corners anything: what does not fit is clipped or refused.
@@ -189,21 +207,14 @@ struct GraphicsLibrary {
                                    uint8_t phase, int32_t vagueness, AlphaMode mode, Point at, Size size, Point firstAt,
                                    Point secondAt, Point ruleAt);
 
-  // 27 to 234: the row operations, each of one of the types above.
-  std::array<void (*)(), 208> rowTable;
-  template <class Row>
-  Row* row(int slot) const {
-    return reinterpret_cast<Row*>(rowTable[slot - 27]);
-  }
+  RowOperations rows;  // 27 to 234
 };
 
-// Each of red, green and blue becomes first + ((second - first) * opacity >> 8), alpha 0. A rows::Fade.
+// Each of red, green and blue becomes first + ((second - first) * opacity >> 8), alpha 0. A row::Fade.
 constexpr int kBlendTwoRowsConst = 93;
 
-// The engine's own copy routines, lent to CopyRect: (first destination pixel, first source pixel, bytes to add after
-// each destination row, after each source row, pixels in a row, rows).
-using CopyKernel = void(uint32_t* to, const uint32_t* from, intptr_t toSkip, intptr_t fromSkip, int32_t width,
-                        int32_t height);
+// The engine's own copy routines, lent to CopyRect.
+using CopyKernel = void(PixelArea to, PixelSource from);
 struct CopyKernelRecord {
   uint32_t reserved = 0;  // must be 0
   CopyKernel* all = nullptr;
@@ -216,7 +227,7 @@ struct CopyKernelRecord {
 // The exports, under their plain names. Kernels come before the table that shall use them; 0 when they were taken.
 // GetLibrary answers a new table, which the caller deletes, or null without memory.
 extern "C" {
-int pixelopsConfig(vn::CopyKernelRecord kernels);
-int pixelopsConfig2(const vn::CopyKernelRecord* kernels);
-vn::GraphicsLibrary* GetLibrary();
+[[gnu::visibility("default")]] int pixelopsConfig(vn::CopyKernelRecord kernels);
+[[gnu::visibility("default")]] int pixelopsConfig2(const vn::CopyKernelRecord* kernels);
+[[gnu::visibility("default")]] vn::GraphicsLibrary* GetLibrary();
 }

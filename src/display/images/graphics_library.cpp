@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "display/kernels/copy_rows.h"
 #include "platform/log.h"
 #include "platform/system.h"
 
@@ -25,6 +26,11 @@ std::unique_ptr<GraphicsLibraryBinding> LoadGraphicsLibrary(System& system, cons
   if (!module) {
     logWarning("drawing without " + name + ": " + error);
     return nullptr;
+  }
+  // The library copies with the engine's own routines.
+  if (const auto lend = module->function<decltype(pixelopsConfig)>("pixelopsConfig")) {
+    lend({0, [](PixelArea to, PixelSource from) { CopyRows32(to, from); },
+          [](PixelArea to, PixelSource from) { CopyRowsColorOnly(to, from); }, CopyRowsAlphaOnly});
   }
   const auto getLibrary = module->function<decltype(GetLibrary)>("GetLibrary");
   std::unique_ptr<GraphicsLibrary> table(getLibrary ? getLibrary() : nullptr);

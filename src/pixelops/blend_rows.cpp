@@ -1,0 +1,184 @@
+// Rows of the blend methods: one loop for each pixel rule.
+#include <cmath>
+
+#include "display/kernels/row_loops.h"
+#include "pixelops/pixel_rules.h"
+#include "pixelops/rows.h"
+
+namespace vn {
+
+namespace {
+
+// --- The modes whose formulas need a division or a root for every channel are looked up.
+
+class ModeTable {
+ public:
+  // `mode` takes and gives values from 0 to 1.
+  explicit ModeTable(double mode(double s, double d)) {
+    for (int s = 0; s < 256; ++s) {
+      for (int d = 0; d < 256; ++d) values_[s][d] = static_cast<uint8_t>(mode(s / 255.0, d / 255.0) * 255 + 0.5);
+    }
+  }
+  uint32_t at(uint32_t s, uint32_t d) const { return values_[s][d]; }
+
+ private:
+  uint8_t values_[256][256];
+};
+
+const ModeTable softLightTable([](double s, double d) {
+  if (s <= 0.5) return d - (1 - 2 * s) * d * (1 - d);
+  const double root = d <= 0.25 ? ((16 * d - 12) * d + 4) * d : std::sqrt(d);
+  return d + (2 * s - 1) * (root - d);
+});
+const ModeTable colorDodgeTable([](double s, double d) {
+  return d == 0 ? 0 : s == 1 ? 1 : std::min(1.0, d / (1 - s));
+});
+const ModeTable colorBurnTable([](double s, double d) {
+  return d == 1 ? 1 : s == 0 ? 0 : 1 - std::min(1.0, (1 - d) / s);
+});
+
+uint32_t softLight(uint32_t s, uint32_t d) { return softLightTable.at(s, d); }
+uint32_t colorDodge(uint32_t s, uint32_t d) { return colorDodgeTable.at(s, d); }
+uint32_t colorBurn(uint32_t s, uint32_t d) { return colorBurnTable.at(s, d); }
+
+// --- Rules with a blend mode. The destination's alpha stays.
+
+using Mode = uint32_t(uint32_t s, uint32_t d);
+
+template <Mode mode>
+constexpr uint32_t modeColor(uint32_t s, uint32_t d) {
+  return mode(s & 255, d & 255) | mode(s >> 8 & 255, d >> 8 & 255) << 8 | mode(s >> 16 & 255, d >> 16 & 255) << 16;
+}
+
+template <Mode mode, bool scaled>
+constexpr uint32_t modeBlend(uint32_t s, uint32_t d, uint32_t o) {
+  const uint32_t color = modeColor<mode>(s, d);
+  return scaled ? lerpColor(color, d, AlphaScale(o)) : keepAlpha(d, color);
+}
+template <bool scaled>
+constexpr uint32_t addBlend(uint32_t s, uint32_t d, uint32_t o) {
+  return addColor(scaled ? scaleColor(s, AlphaScale(o)) : s & ColorBits, d);
+}
+template <bool scaled>
+constexpr uint32_t subtractBlend(uint32_t s, uint32_t d, uint32_t o) {
+  return subtractColor(scaled ? scaleColor(s, AlphaScale(o)) : s & ColorBits, d);
+}
+
+template <Mode mode, bool scaled>
+constexpr uint32_t layerBlend(uint32_t s, uint32_t d, uint32_t o) {
+  return lerpColor(modeColor<mode>(s, d), d, AlphaScale(sourceAlpha<scaled>(s, o)));
+}
+
+// --- Loops.
+
+using Rule = uint32_t(uint32_t s, uint32_t d, uint32_t o);
+
+template <Rule rule>
+KERNEL void blendRow(uint32_t* to, const uint32_t* from, int32_t count, int32_t opacity) {
+#pragma GCC ivdep
+  for (int32_t i = 0; i < count; ++i) to[i] = rule(from[i], to[i], opacity);
+}
+
+// For rules that leave the destination alone where the source has none of the bits `seen`, and that come down to
+// `full` where its alpha is 255. Most of a sprite is either, so whole blocks are settled by one look.
+template <Rule rule, uint32_t seen, Rule full = rule>
+KERNEL void blendSpriteRow(uint32_t* to, const uint32_t* from, int32_t count, int32_t opacity) {
+  constexpr int32_t Block = 32;
+  int32_t done = 0;
+  for (; done + Block <= count; done += Block) {
+    const uint32_t* s = from + done;
+    uint32_t* d = to + done;
+    uint32_t any = 0, all = ~0u;
+    for (int32_t i = 0; i < Block; ++i) {
+      any |= s[i];
+      all &= s[i];
+    }
+    if ((any & seen) == 0) continue;
+    if (all >= AlphaBits) {
+#pragma GCC ivdep
+      for (int32_t i = 0; i < Block; ++i) d[i] = full(s[i], d[i], opacity);
+    } else {
+#pragma GCC ivdep
+      for (int32_t i = 0; i < Block; ++i) d[i] = rule(s[i], d[i], opacity);
+    }
+  }
+#pragma GCC ivdep
+  for (int32_t i = done; i < count; ++i) to[i] = rule(from[i], to[i], opacity);
+}
+
+uint32_t copyAll(uint32_t s, uint32_t, uint32_t) { return s; }
+
+// A solid colour as the source of a rule.
+template <Rule rule>
+KERNEL void colorRow(uint32_t* row, int32_t count, uint32_t color, int32_t opacity) {
+  for (int32_t i = 0; i < count; ++i) row[i] = rule(color, row[i], opacity);
+}
+
+constexpr uint32_t paint(uint32_t color, uint32_t d, uint32_t o) {
+  const auto mixed = [=](uint32_t channels) { return (color & channels) * o + (d & channels) * (255 - o); };
+  return keepAlpha(d, (mixed(RedBlueBits) >> 8 & RedBlueBits) | (mixed(GreenBits) >> 8 & GreenBits));
+}
+
+KERNEL void lowerAlphaRow(uint32_t* row, int32_t count, uint32_t level) {
+  for (int32_t i = 0; i < count; ++i) row[i] = withAlpha(row[i], alphaOf(row[i]) * (255 - level) >> 8);
+}
+
+KERNEL void matteRow(uint32_t* row, uint32_t color, int32_t count) {
+  for (int32_t i = 0; i < count; ++i) row[i] = lerpPixel(row[i], color, alphaOf(row[i])) | AlphaBits;
+}
+
+template <uint32_t change(uint32_t pixel)>
+KERNEL void changeRow(uint32_t* row, int32_t count) {
+  for (int32_t i = 0; i < count; ++i) row[i] = change(row[i]);
+}
+
+// Plain and hold members are the same function, since the destination's alpha stays in both.
+template <Mode... mode>
+void addModes(RowOperations& rows, int slot) {
+  const auto add = [&](row::Plain* full, row::Plain* scaled) {
+    for (row::Plain* member : {full, full, scaled, scaled}) rows.set(slot++, member);
+  };
+  (add(blendRow<modeBlend<mode, false>>, blendRow<modeBlend<mode, true>>), ...);
+}
+template <Mode... mode>
+void addLayers(RowOperations& rows, int slot) {
+  const auto add = [&](row::Plain* full, row::Plain* scaled) {
+    for (row::Plain* member : {full, scaled, full, scaled}) rows.set(slot++, member);
+  };
+  (add(blendSpriteRow<layerBlend<mode, false>, AlphaBits>, blendSpriteRow<layerBlend<mode, true>, AlphaBits>), ...);
+}
+
+}  // namespace
+
+void addBlendRows(RowOperations& rows) {
+  const auto add = [&](int slot, std::initializer_list<row::Plain*> members) {
+    for (row::Plain* member : members) rows.set(slot++, member);
+  };
+  row::Plain* const alpha = blendSpriteRow<alphaBlend<false>, AlphaBits, copyColor>;
+  row::Plain* const alphaScaled = blendSpriteRow<alphaBlend<true>, AlphaBits>;
+  add(27, {alpha, alpha, alphaScaled, alphaScaled});
+  add(31, {blendRow<alphaOntoAlpha<false>>, blendSpriteRow<alphaOntoAddAlpha<false>, AlphaBits, copyAll>,
+           blendRow<alphaOntoAlpha<true>>, blendSpriteRow<alphaOntoAddAlpha<true>, AlphaBits>});
+  rows.set(35, matteRow);
+  add(36, {blendSpriteRow<addAlphaBlend, ~0u, copyAll>, blendSpriteRow<addAlphaHold, ~0u, copyColor>,
+           blendSpriteRow<addAlphaBlendScaled, ~0u>, blendSpriteRow<addAlphaHoldScaled, ~0u>,
+           blendSpriteRow<addAlphaOntoAddAlpha, ~0u, copyAll>, blendSpriteRow<addAlphaOntoAddAlphaScaled, ~0u>});
+  rows.set(42, changeRow<toAddAlpha>);
+  rows.set(43, changeRow<toStraightAlpha>);
+  add(76, {blendRow<opaqueCopy>, blendRow<opacityBlend>, blendRow<opacityHold>, blendRow<opacityOntoAlpha>,
+           blendRow<opacityOntoAddAlpha>});
+  rows.set(105, colorRow<paint>);
+  rows.set(106, colorRow<opacityOntoAlpha>);
+  rows.set(107, colorRow<opacityOntoAddAlpha>);
+  rows.set(108, lowerAlphaRow);
+
+  using namespace modes;
+  add(109, {blendRow<addBlend<false>>, blendRow<addBlend<false>>, blendRow<addBlend<true>>, blendRow<addBlend<true>>});
+  add(113, {blendRow<subtractBlend<false>>, blendRow<subtractBlend<false>>, blendRow<subtractBlend<true>>,
+            blendRow<subtractBlend<true>>});
+  addModes<multiply, colorDodge, darken, lighten, modes::screen>(rows, 117);
+  addLayers<normal, modes::add, subtract, multiply, modes::screen, overlay, hardLight, softLight, colorDodge,
+            colorDodge, colorBurn, lighten, darken, difference, difference, exclusion>(rows, 171);
+}
+
+}  // namespace vn

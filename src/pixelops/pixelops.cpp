@@ -1,0 +1,37 @@
+#include "pixelops/pixelops.h"
+
+#include <new>
+
+#include "pixelops/operations.h"
+#include "pixelops/rows.h"
+
+namespace vn {
+
+const RowOperations rowOperations = [] {
+  RowOperations rows;
+  addBlendRows(rows);
+  addSampledRows(rows);
+  addTransitionRows(rows);
+  addPlaneRows(rows);
+  return rows;
+}();
+
+}  // namespace vn
+
+int pixelopsConfig(vn::CopyKernelRecord kernels) { return vn::setCopyKernels(kernels); }
+
+int pixelopsConfig2(const vn::CopyKernelRecord* kernels) { return kernels ? vn::setCopyKernels(*kernels) : 1; }
+
+vn::GraphicsLibrary* GetLibrary() {
+  auto* const library = new (std::nothrow) vn::GraphicsLibrary;
+  if (!library) return nullptr;
+  vn::addFills(*library);
+  vn::addCopies(*library);
+  vn::addStretches(*library);
+  vn::addAffine(*library);
+  vn::addBlur(*library);
+  vn::addChanges(*library);
+  vn::addTransitions(*library);
+  library->rows = vn::rowOperations;
+  return library;
+}

@@ -1,0 +1,178 @@
+// Rows that copy, fill and change pixels without blending, and the sums of the box blur.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "display/kernels/row_loops.h"
+#include "pixelops/pixel_rules.h"
+#include "pixelops/rows.h"
+
+namespace vn {
+
+namespace {
+
+// May overlap: the row is then walked from the end that is not overwritten too early.
+template <uint32_t merge(uint32_t s, uint32_t d, uint32_t)>
+KERNEL void mergeRow(uint32_t* to, const uint32_t* from, int32_t count, int32_t) {
+  if (to <= from || to >= from + count) {
+#pragma GCC ivdep
+    for (int32_t i = 0; i < count; ++i) to[i] = merge(from[i], to[i], 0);
+  } else {
+#pragma GCC ivdep
+    for (int32_t i = count - 1; i >= 0; --i) to[i] = merge(from[i], to[i], 0);
+  }
+}
+
+KERNEL void alphaFromKeyRow(uint32_t* row, int32_t count, uint32_t key) {
+  for (int32_t i = 0; i < count; ++i) {
+    const uint32_t color = row[i] & ColorBits;
+    row[i] = color == key ? color : color | AlphaBits;
+  }
+}
+
+KERNEL void bindMaskRow(uint32_t* row, const uint8_t* mask, int32_t count) {
+  for (int32_t i = 0; i < count; ++i) row[i] = withAlpha(row[i], mask[i]);
+}
+
+void fillRow(uint32_t* row, int32_t count, uint32_t value) { std::fill_n(row, count, value); }
+KERNEL void fillColorRow(uint32_t* row, int32_t count, uint32_t color) {
+  for (int32_t i = 0; i < count; ++i) row[i] = keepAlpha(row[i], color);
+}
+KERNEL void fillAlphaRow(uint32_t* row, int32_t count, uint32_t alpha) {
+  for (int32_t i = 0; i < count; ++i) row[i] = withAlpha(row[i], alpha);
+}
+
+constexpr uint32_t grayPixel(uint32_t pixel) {
+  const uint32_t gray = (19 * (pixel & 255) + 183 * (pixel >> 8 & 255) + 54 * (pixel >> 16 & 255)) >> 8;
+  return keepAlpha(pixel, gray * 0x010101);
+}
+KERNEL void grayRow(uint32_t* row, int32_t count) {
+  for (int32_t i = 0; i < count; ++i) row[i] = grayPixel(row[i]);
+}
+
+template <class Pixel>
+void swapRows(Pixel* row, Pixel* other, int32_t count) {
+  std::swap_ranges(row, row + count, other);
+}
+template <class Pixel>
+void reverseRow(Pixel* row, int32_t count) {
+  std::reverse(row, row + count);
+}
+
+// --- A row doubled in width: between two pixels comes their mean, the last one repeats.
+
+constexpr uint32_t mean(uint32_t a, uint32_t b) { return (a & b) + (((a ^ b) >> 1) & 0x7F7F7F7F); }
+uint32_t doubled(const uint32_t* from, int32_t i, int32_t count) {
+  return i % 2 == 0 || i + 1 == count ? from[i / 2] : mean(from[i / 2], from[i / 2 + 1]);
+}
+void doubleRow(uint32_t* to, int32_t count, const uint32_t* from) {
+  for (int32_t i = 0; i < count; ++i) to[i] = doubled(from, i, count);
+}
+// From the right, so that a row can be doubled where it lies.
+void doubleRowBackward(uint32_t* to, int32_t count, const uint32_t* from) {
+  for (int32_t i = count - 1; i >= 0; --i) to[i] = doubled(from, i, count);
+}
+KERNEL void averageRow(uint32_t* to, int32_t count, const uint32_t* first, const uint32_t* second) {
+#pragma GCC ivdep
+  for (int32_t i = 0; i < count; ++i) to[i] = mean(first[i], second[i]);
+}
+
+// --- Gamma.
+
+void makeGamma(GammaTables& tables, const GammaData& data) {
+  const GammaChannel* const channels[] = {&data.blue, &data.green, &data.red};
+  for (int c = 0; c < 3; ++c) {
+    const auto& [gamma, floor, ceiling] = *channels[c];
+    for (int i = 0; i < 256; ++i) {
+      const double value = floor + (static_cast<double>(ceiling) - floor) * std::pow(i / 255.0, 1.0 / gamma) + 0.5;
+      tables[c][i] = value > 0 ? static_cast<uint8_t>(std::min(value, 255.0)) : 0;  // 0 for what is no number, too
+    }
+  }
+}
+void dropGamma(GammaTables&) {}
+
+uint32_t mapped(uint32_t pixel, const GammaTables& tables) {
+  return (pixel & AlphaBits) | tables[2][pixel >> 16 & 255] << 16 | tables[1][pixel >> 8 & 255] << 8 |
+         tables[0][pixel & 255];
+}
+void gammaRow(uint32_t* row, int32_t count, const GammaTables& tables) {
+  for (int32_t i = 0; i < count; ++i) {
+    if (alphaOf(row[i]) != 0) row[i] = mapped(row[i], tables);
+  }
+}
+void gammaAddAlphaRow(uint32_t* row, int32_t count, const GammaTables& tables) {
+  for (int32_t i = 0; i < count; ++i) {
+    if (row[i] != 0) row[i] = toAddAlpha(mapped(toStraightAlpha(row[i]), tables));
+  }
+}
+
+// --- Box blur. A column has four sums, one for each channel; `weighted` counts colours by their alpha.
+
+template <bool weighted>
+KERNEL void sumColumns(uint32_t* sums, const uint32_t* added, const uint32_t* subtracted, int32_t count) {
+  const auto walk = [=](const uint32_t* row, auto step) {
+    for (int32_t i = 0; i < count; ++i) {
+      const uint32_t pixel = weighted ? toAddAlpha(row[i]) : row[i];
+      for (int c = 0; c < 4; ++c) step(sums[4 * i + c], pixel >> 8 * c & 255);
+    }
+  };
+  if (added) walk(added, [](uint32_t& sum, uint32_t channel) { sum += channel; });
+  if (subtracted) walk(subtracted, [](uint32_t& sum, uint32_t channel) { sum -= channel; });
+}
+
+template <bool weighted>
+KERNEL void averageColumns(uint32_t* to, uint32_t* running, const uint32_t* added, const uint32_t* subtracted,
+                           uint32_t pixels, int32_t count) {
+  constexpr int32_t Strip = 64;
+  uint32_t sums[4 * Strip];
+  // Adding a half keeps the products away from whole numbers, so that they round down as the exact quotients would.
+  const double half = pixels / 2 + 0.5, inverse = 1.0 / pixels;
+  for (int32_t first = 0; first < count; first += Strip) {
+    const int32_t length = std::min(Strip, count - first);
+    for (int32_t i = 0; i < length; ++i) {
+      for (int c = 0; c < 4; ++c) {
+        sums[4 * i + c] = running[c];
+        running[c] += added[4 * (first + i) + c] - subtracted[4 * (first + i) + c];
+      }
+    }
+    for (int32_t i = 0; i < 4 * length; ++i) {
+      sums[i] = static_cast<uint32_t>(static_cast<int32_t>((sums[i] + half) * inverse));
+    }
+    for (int32_t i = 0; i < length; ++i) {
+      const uint32_t pixel = sums[4 * i] | sums[4 * i + 1] << 8 | sums[4 * i + 2] << 16 | sums[4 * i + 3] << 24;
+      to[first + i] = weighted ? toStraightAlpha(pixel) : pixel;
+    }
+  }
+}
+
+}  // namespace
+
+void addPlaneRows(RowOperations& rows) {
+  rows.set(139, doubleRow);
+  rows.set(140, doubleRowBackward);
+  rows.set(141, averageRow);
+  rows.set(146, alphaFromKeyRow);
+  rows.set(147, mergeRow<copyAlpha>);
+  rows.set(148, mergeRow<copyColor>);
+  rows.set(149, bindMaskRow);
+  rows.set(150, fillRow);
+  rows.set(151, fillRow);
+  rows.set(152, fillColorRow);
+  rows.set(153, fillAlphaRow);
+  // One kind of sums serves boxes of any size.
+  for (int slot : {154, 156}) rows.set(slot, sumColumns<false>);
+  for (int slot : {155, 157}) rows.set(slot, sumColumns<true>);
+  for (int slot : {158, 160}) rows.set(slot, averageColumns<false>);
+  for (int slot : {159, 161}) rows.set(slot, averageColumns<true>);
+  rows.set(162, swapRows<uint8_t>);
+  rows.set(163, swapRows<uint32_t>);
+  rows.set(164, reverseRow<uint8_t>);
+  rows.set(165, reverseRow<uint32_t>);
+  rows.set(166, grayRow);
+  rows.set(167, makeGamma);
+  rows.set(168, dropGamma);
+  rows.set(169, gammaRow);
+  rows.set(170, gammaAddAlphaRow);
+}
+
+}  // namespace vn

@@ -1,0 +1,106 @@
+// Pictures for the tests of the graphics library: random pixels, exactly as much memory as they need, so that the
+// sanitizers see every step outside. And the library itself, linked directly.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <random>
+#include <vector>
+
+#include "display/images/engine_bitmap.h"
+#include "pixelops/pixelops.h"
+
+namespace vn {
+
+inline std::mt19937 random(1);
+inline int32_t randomBelow(int32_t limit) { return static_cast<int32_t>(random() % static_cast<uint32_t>(limit)); }
+
+class Picture : public EngineBitmap {
+ public:
+  Picture(int32_t width, int32_t height, int bits = 32)
+      : width_(width),
+        height_(height),
+        bits_(bits),
+        clip_{0, 0, width, height},
+        bytes_(size_t(width) * height * bits / 8) {
+    // Sprites are transparent or opaque for long stretches; extreme values are what rounding stumbles over.
+    uint32_t alpha = 0;
+    for (size_t i = 0; i < bytes_.size(); ++i) {
+      if (i % 256 == 0) alpha = random() % 4;
+      const bool opaque = alpha == 1, empty = alpha == 2;
+      const uint32_t value = random() % 10;
+      bytes_[i] = value == 0 ? 0 : value == 1 ? 255 : random();
+      if (i % 4 == 3 && (opaque || empty)) bytes_[i] = opaque ? 255 : 0;
+    }
+  }
+
+  uint32_t& at(int32_t x, int32_t y) { return reinterpret_cast<uint32_t*>(bytes_.data())[y * width_ + x]; }
+  uint32_t at(int32_t x, int32_t y) const { return const_cast<Picture*>(this)->at(x, y); }
+  uint8_t& at8(int32_t x, int32_t y) { return bytes_[y * width_ + x]; }
+  template <class Pixel>
+  void fill(Pixel pixel) {  // pixel(x, y)
+    for (int32_t y = 0; y < height_; ++y) {
+      for (int32_t x = 0; x < width_; ++x) at(x, y) = pixel(x, y);
+    }
+  }
+  const std::vector<uint8_t>& bytes() const { return bytes_; }
+
+  BitmapKind GetKind() const override { return BitmapKind::kMemoryBitmap; }
+  int32_t GetWidth() const override { return width_; }
+  int32_t GetHeight() const override { return height_; }
+  int32_t GetPitch() const override { return width_ * bits_ / 8; }
+  int32_t GetBits() const override { return bits_; }
+  Rect GetFullRect() const override { return {0, 0, width_, height_}; }
+  uint8_t* GetPixels() override { return bytes_.empty() ? nullptr : bytes_.data(); }
+  uint8_t* GetRowPointer(int32_t) override { return nullptr; }
+  int SetColorKeyRGB(uint8_t, uint8_t, uint8_t) override { return 1; }
+  int SetColorKeyAt(int32_t, int32_t) override { return 1; }
+  uint32_t GetColorKey() const override { return kNoColorKey; }
+  int ClearColorKey() override { return 1; }
+  int Restore(bool) override { return 0; }
+  bool SetClipRect(const Rect* rect) override {
+    clip_ = rect ? *rect : GetFullRect();
+    return true;
+  }
+  Rect GetClipRect() const override { return clip_; }
+  bool ClipToClip(Rect&) const override { return true; }
+  int32_t GetOffsetX() const override { return 0; }
+  int32_t GetOffsetY() const override { return 0; }
+  void SetOffsetX(int32_t) override {}
+  void SetOffsetY(int32_t) override {}
+  void SetUserWord(uint32_t) override {}
+  uint32_t GetUserWord() const override { return 0; }
+
+ private:
+  int32_t width_, height_, bits_;
+  Rect clip_;
+  std::vector<uint8_t> bytes_;
+};
+
+inline const GraphicsLibrary& library() {
+  static const std::unique_ptr<GraphicsLibrary> table(GetLibrary());
+  return *table;
+}
+
+// The greatest difference between two pixels in any channel.
+inline int difference(uint32_t a, uint32_t b) {
+  int greatest = 0;
+  for (int shift = 0; shift < 32; shift += 8) {
+    greatest = std::max(greatest, std::abs(int(a >> shift & 255) - int(b >> shift & 255)));
+  }
+  return greatest;
+}
+
+// Everything outside of what an operation says that it changed must be as before.
+inline void expectUntouchedOutside(const Picture& before, const Picture& after, const Rect& changed) {
+  for (int32_t y = 0; y < before.GetHeight(); ++y) {
+    for (int32_t x = 0; x < before.GetWidth(); ++x) {
+      if (!changed.contains(Point{x, y})) {
+        ASSERT_EQ(before.at(x, y), after.at(x, y)) << "at " << x << ", " << y;
+      }
+    }
+  }
+}
+
+}  // namespace vn
