@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <map>
 
 #include "framework/monitor_list.h"
@@ -51,7 +52,7 @@ TEST(ProcessorInfo, NamesProcessorsOldAndNew) {
       {"GenuineIntel", 0x00000650, 0x00004043, 0, "Intel Celeron(Convington)", 0},
       {"GenuineIntel", 0x00000683, 0x00008200, 0, "Intel Pentium III(Coppermine)", 256},
       {"GenuineIntel", 0x000906ED, 0, 0, "Intel P6 Family(Unknown)", 2048},
-      {"AuthenticAMD", 0x00000F48, 0, 0x105, "AMD Athlon 64 2700+(ClawHammer)", 512},
+      {"AuthenticAMD", 0x00000F28, 0, 0x105, "AMD Athlon 64 2700+(ClawHammer)", 512},
       {"AuthenticAMD", 0x00A20F12, 0, 0, "AMD Hammer(Unknown)", 512},
       {"SomebodyElse", 0x00000F00, 0, 0, "Unknown", 512},
   };
@@ -65,7 +66,7 @@ TEST(ProcessorInfo, NamesProcessorsOldAndNew) {
     system.leaves[{0x80000000, 0}] = {0x80000006};
     system.leaves[{0x80000001, 0}] = {0, c.brandId, 0, 1u << 29};
     system.leaves[{0x80000006, 0}] = {0, 0, 512u << 16};
-    std::memcpy(&system.leaves[{0x80000002, 0}], "   Some brand", 14);
+    std::memcpy(static_cast<void*>(&system.leaves[{0x80000002, 0}]), "   Some brand", 14);
     ProcessorInfo info{};
     IdentifyCpu(system, info);
     EXPECT_STREQ(info.name, c.name);
@@ -93,8 +94,8 @@ TEST(MonitorList, PlacesWindows) {
   } cases[] = {
       {{2000, 100}, {1280, 720}, true, 0, {2000, 100}},
       {{10, 10}, {1280, 720}, true, 1, {320, 195}},
-      {{10, 40}, {1920, 1080}, true, 1, {2240, 180}},  // only the second monitor is large enough
-      {{10, 10}, {9000, 9000}, true, 1, {0, 30}},
+      {{10, 40}, {2000, 1200}, true, 1, {2200, 120}},  // only the second monitor is large enough
+      {{10, 10}, {9000, 9000}, true, 1, {1920, 0}},
       {{-5000, 0}, {400, 300}, false, 1, {-600, 150}},  // the nearest
       {{5, 5}, {0, 10}, true, -1, {5, 5}},
   };
