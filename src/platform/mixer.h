@@ -26,13 +26,13 @@ class SampleBlock {
 
 class Voice {
  public:
-  virtual ~Voice() = default;  // stops it
+  virtual ~Voice() = default;        // stops it
   virtual void play(bool loop) = 0;  // from the cursor; a finished one starts again
   virtual void stop() = 0;           // keeps the cursor
   virtual bool playing() const = 0;
-  virtual uint32_t cursor() const = 0;        // in bytes: what is heard now
+  virtual uint32_t cursor() const = 0;           // in bytes: what is heard now
   virtual uint32_t safeWriteCursor() const = 0;  // in bytes: from here on nothing has been taken yet
-  virtual uint64_t playedFrames() const = 0;  // since the last play(), not wrapped
+  virtual uint64_t playedFrames() const = 0;     // since the last play(), not wrapped
   virtual void setCursor(uint32_t bytes) = 0;
   virtual void setVolume(int32_t hundredthsOfDecibel) = 0;  // -10000 to 0
   virtual void setPan(int32_t hundredthsOfDecibel) = 0;     // -10000 left to 10000 right

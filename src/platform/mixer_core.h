@@ -5,7 +5,7 @@
 #pragma once
 
 #include "platform/mixer.h"
-#include "platform/threads.h"
+#include "platform/sample_player.h"
 
 namespace vn {
 
@@ -16,8 +16,6 @@ struct MixerOptions {
 
 class MixerCore : public Mixer {
  public:
-  static constexpr uint32_t kRate = 44100;
-
   explicit MixerCore(const MixerOptions& options = {});
   ~MixerCore() override;
 
@@ -28,7 +26,7 @@ class MixerCore : public Mixer {
   std::unique_ptr<Voice> createVoice(std::shared_ptr<SampleBlock> block, bool global) override;
   void setActive(bool active) override;
 
-  // Interleaved stereo at kRate, all that was heard since the last call (with `record`).
+  // Interleaved stereo at kMixerRate, all that was heard since the last call (with `record`).
   std::vector<int16_t> takeRecording();
 
  protected:

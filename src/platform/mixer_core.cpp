@@ -1,0 +1,267 @@
+#include "platform/mixer_core.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <cstring>
+#include <list>
+#include <mutex>
+#include <utility>
+
+#include "platform/threads.h"
+
+namespace vn {
+
+namespace {
+
+int32_t gainOf(int32_t hundredthsOfDecibel) {
+  if (hundredthsOfDecibel <= -10000) return 0;
+  return static_cast<int32_t>(
+      std::lround(std::pow(10, std::min(hundredthsOfDecibel, 0) / 2000.0) * SamplePlayer::kFullGain));
+}
+
+uint64_t framesIn(uint64_t ticks) {
+  const uint64_t second = counterFrequency();
+  return ticks / second * kMixerRate + ticks % second * kMixerRate / second;
+}
+
+}  // namespace
+
+struct MixerCore::State {
+  Lock lock;
+  MixerOptions options;
+  SampleFormat format;
+  bool opened = false, active = true;
+  std::atomic<bool> hasVoices = false;  // the first one opens the device
+
+  SampleFilters filters;
+  std::vector<VoiceOfCore*> voices;
+  std::list<SamplePlayer> leaving;  // what was stopped in its middle, for the moment of its last fade
+  std::vector<int16_t> recording;
+
+  // How far the sound is mixed and heard, in frames since the beginning. The clock pulls exactly what is heard.
+  bool pulledByDevice = false;
+  uint64_t mixed = 0;
+  uint64_t heardThen = 0, then = counter();
+  uint64_t lastHeard = 0;
+
+  std::unique_lock<Lock> enter();  // takes the lock and mixes what the clock asks for
+  uint64_t heard();
+  void mix(int16_t* stereo, uint64_t frames);
+};
+
+class MixerCore::VoiceOfCore : public Voice {
+ public:
+  VoiceOfCore(State& state, std::shared_ptr<SampleBlock> block, bool global)
+      : state_(state), player_(std::move(block), state.filters), global_(global) {
+    state_.voices.push_back(this);
+    changeGains();
+  }
+  ~VoiceOfCore() override {
+    const auto guard = state_.enter();
+    leave();
+    std::erase(state_.voices, this);
+  }
+
+  void play(bool loop) override {
+    const auto guard = state_.enter();
+    leave();
+    player_.start(loop);
+    endedAt_ = kNever;
+    changeGains();
+    if (player_.frameAt(0) != 0) enterSoftly();
+  }
+  void stop() override {
+    const auto guard = state_.enter();
+    leave();
+    player_.stop();
+    endedAt_ = kNever;
+  }
+  bool playing() const override {
+    const auto guard = state_.enter();
+    return player_.playing() || (endedAt_ != kNever && state_.heard() < endedAt_);
+  }
+  uint32_t cursor() const override {
+    const auto guard = state_.enter();
+    if (endedAt_ != kNever && state_.heard() >= endedAt_) return 0;
+    return player_.frameAt(heardOfPlayer()) * player_.block().format.frameBytes();
+  }
+  uint32_t safeWriteCursor() const override {
+    const auto guard = state_.enter();
+    return player_.nextFrame() * player_.block().format.frameBytes();
+  }
+  uint64_t playedFrames() const override {
+    const auto guard = state_.enter();
+    return heardOfPlayer();
+  }
+  void setCursor(uint32_t bytes) override {
+    const auto guard = state_.enter();
+    leave();
+    player_.moveTo(bytes / player_.block().format.frameBytes());
+    endedAt_ = kNever;
+    if (player_.playing()) enterSoftly();
+  }
+  void setVolume(int32_t hundredthsOfDecibel) override {
+    const auto guard = state_.enter();
+    volume_ = gainOf(hundredthsOfDecibel);
+    changeGains();
+  }
+  void setPan(int32_t hundredthsOfDecibel) override {
+    const auto guard = state_.enter();
+    left_ = gainOf(-hundredthsOfDecibel);
+    right_ = gainOf(hundredthsOfDecibel);
+    changeGains();
+  }
+  void setRate(uint32_t samplesPerSecond) override {
+    const auto guard = state_.enter();
+    player_.setRate(samplesPerSecond);
+  }
+  void write(uint32_t position, const uint8_t* data, uint32_t bytes) override {
+    const auto guard = state_.enter();
+    std::vector<uint8_t>& ring = player_.block().data;
+    while (bytes > 0 && position < ring.size()) {
+      const uint32_t run = std::min(bytes, static_cast<uint32_t>(ring.size()) - position);
+      std::memcpy(&ring[position], data, run);
+      data += run;
+      bytes -= run;
+      position = 0;
+    }
+  }
+
+  void mix(MixSum* sum, uint64_t frames) {
+    if (!player_.playing()) return;
+    const uint64_t done = player_.mix(sum, frames);
+    if (!player_.playing()) endedAt_ = state_.mixed + done;
+  }
+  void changeGains() { changeGains(player_.playing() && player_.playedFrames() > 0 ? SamplePlayer::kRamp : 0); }
+  void changeGains(uint32_t ramp) {
+    const bool muted = !state_.active && !global_;
+    const auto gain = [&](int32_t side) { return muted ? 0 : (volume_ * side) >> 15; };
+    player_.setGains(gain(left_), gain(right_), ramp);
+  }
+
+ private:
+  static constexpr uint64_t kNever = UINT64_MAX;
+
+  // A wave that breaks off, or begins in its middle, clicks: a copy of the player lets the old sound fade away.
+  void leave() {
+    if (!player_.playing() || player_.playedFrames() == 0) return;
+    state_.leaving.push_back(player_);
+    state_.leaving.back().setGains(0, 0, SamplePlayer::kSmooth);
+  }
+  void enterSoftly() {
+    player_.setGains(0, 0, 0);
+    changeGains(SamplePlayer::kSmooth);
+  }
+  uint64_t heardOfPlayer() const {
+    const uint64_t end = endedAt_ != kNever ? endedAt_ : player_.playing() ? state_.mixed : 0, heard = state_.heard();
+    const uint64_t ahead = end > heard ? ((end - heard) * player_.step()) >> 32 : 0;
+    return player_.playedFrames() - std::min(ahead, player_.playedFrames());
+  }
+
+  State& state_;
+  SamplePlayer player_;
+  const bool global_;
+  uint64_t endedAt_ = kNever;  // the mixer's frame at which the sound came to its end
+  int32_t volume_ = SamplePlayer::kFullGain, left_ = SamplePlayer::kFullGain, right_ = SamplePlayer::kFullGain;
+};
+
+std::unique_lock<Lock> MixerCore::State::enter() {
+  std::unique_lock guard(lock);
+  if (!pulledByDevice) {
+    const uint64_t frames = heardThen + framesIn(counter() - then) - mixed;
+    if (options.record) {
+      recording.resize(recording.size() + 2 * frames);
+      mix(opened ? recording.data() + recording.size() - 2 * frames : nullptr, frames);
+    } else {
+      mix(nullptr, frames);
+    }
+  }
+  return guard;
+}
+
+uint64_t MixerCore::State::heard() {
+  if (!pulledByDevice) return mixed;
+  lastHeard = std::max(lastHeard, std::min(heardThen + framesIn(counter() - then), mixed));
+  return lastHeard;
+}
+
+void MixerCore::State::mix(int16_t* stereo, uint64_t frames) {
+  if (!stereo) {
+    for (VoiceOfCore* voice : voices) voice->mix(nullptr, frames);
+    leaving.clear();
+    mixed += frames;
+    return;
+  }
+  while (frames > 0) {
+    const auto piece = static_cast<uint32_t>(std::min<uint64_t>(frames, MixSum::kFrames));
+    MixSum sum{};
+    for (VoiceOfCore* voice : voices) voice->mix(&sum, piece);
+    leaving.remove_if([&](SamplePlayer& player) { return player.mix(&sum, piece) < piece || player.steady(); });
+    for (uint32_t i = 0; i < piece; ++i) {
+      *stereo++ = static_cast<int16_t>(std::clamp((sum.left[i] + 64) >> 7, -32768, 32767));
+      *stereo++ = static_cast<int16_t>(std::clamp((sum.right[i] + 64) >> 7, -32768, 32767));
+    }
+    mixed += piece;
+    frames -= piece;
+  }
+}
+
+MixerCore::MixerCore(const MixerOptions& options) : state_(std::make_unique<State>()) { state_->options = options; }
+MixerCore::~MixerCore() = default;
+
+bool MixerCore::open(const SampleFormat& format) {
+  const auto guard = state_->enter();
+  if (!state_->options.hasDevice) return false;
+  state_->opened = true;
+  state_->format = format;
+  return true;
+}
+
+bool MixerCore::hasDevice() const {
+  const auto guard = state_->enter();
+  return state_->opened;
+}
+
+SampleFormat MixerCore::format() const {
+  const auto guard = state_->enter();
+  return state_->format;
+}
+
+std::vector<SoundDeviceFacts> MixerCore::devices() {
+  if (!state_->options.hasDevice) return {};
+  return {{"Offline sound", "offline"}};
+}
+
+std::unique_ptr<Voice> MixerCore::createVoice(std::shared_ptr<SampleBlock> block, bool global) {
+  if (!state_->hasVoices.exchange(true) && !hasDevice()) open(SampleFormat());
+  const auto guard = state_->enter();
+  return std::make_unique<VoiceOfCore>(*state_, std::move(block), global);
+}
+
+void MixerCore::setActive(bool active) {
+  const auto guard = state_->enter();
+  state_->active = active;
+  for (VoiceOfCore* voice : state_->voices) voice->changeGains();
+}
+
+std::vector<int16_t> MixerCore::takeRecording() {
+  const auto guard = state_->enter();
+  return std::exchange(state_->recording, {});
+}
+
+void MixerCore::render(int16_t* stereo, uint32_t frames, uint32_t queued) {
+  const auto guard = state_->enter();
+  state_->heardThen = state_->mixed - std::min<uint64_t>(queued, state_->mixed);
+  state_->then = counter();
+  state_->mix(stereo, frames);
+}
+
+void MixerCore::setPulledByDevice(bool device) {
+  const auto guard = state_->enter();
+  state_->pulledByDevice = device;
+  state_->heardThen = state_->lastHeard = state_->mixed;
+  state_->then = counter();
+}
+
+}  // namespace vn

@@ -1,0 +1,260 @@
+#include "platform/mixer_core.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <functional>
+
+#include "platform/sdl/sdl_mixer.h"
+#include "platform/threads.h"
+
+namespace vn {
+namespace {
+
+constexpr double kPi = 3.14159265358979323846;
+
+std::shared_ptr<SampleBlock> block(SampleFormat format, const std::vector<int16_t>& samples) {
+  auto result = std::make_shared<SampleBlock>(format, uint32_t(samples.size() * 2));
+  std::memcpy(result->data.data(), samples.data(), result->data.size());
+  return result;
+}
+
+// A sine of half the full scale.
+std::shared_ptr<SampleBlock> tone(uint32_t rate, double frequency, uint32_t milliseconds) {
+  std::vector<int16_t> samples(uint64_t{rate} * milliseconds / 1000);
+  for (size_t i = 0; i < samples.size(); ++i)
+    samples[i] = int16_t(std::lround(16384 * std::sin(2 * kPi * frequency * double(i) / rate)));
+  return block({rate, 1, 16}, samples);
+}
+
+// Numbers that tell where in the sound one is.
+std::shared_ptr<SampleBlock> counting(uint32_t frames) {
+  std::vector<int16_t> samples;
+  for (uint32_t i = 0; i < frames; ++i) samples.insert(samples.end(), {int16_t(i + 1), int16_t(-int(i) - 1)});
+  return block({44100, 2, 16}, samples);
+}
+
+double loudness(const std::vector<int16_t>& sound, size_t from, size_t count, int channel = 0) {
+  double sum = 0;
+  for (size_t i = from; i < from + count; ++i) sum += double(sound[2 * i + channel]) * sound[2 * i + channel];
+  return std::sqrt(2 * sum / double(count));
+}
+
+int steepest(const std::vector<int16_t>& sound, int channel = 0) {
+  int most = 0;
+  for (size_t i = 2 + channel; i < sound.size(); i += 2) most = std::max(most, std::abs(sound[i] - sound[i - 2]));
+  return most;
+}
+
+struct MixerTest : testing::Test {
+  VirtualTime time;
+  MixerCore mixer{{true, true}};
+  std::vector<int16_t> heardIn(uint32_t milliseconds) {
+    sleepFor(milliseconds);
+    return mixer.takeRecording();
+  }
+};
+
+TEST_F(MixerTest, PlaysSamplesUnchangedAtTheirOwnRate) {
+  const auto sound = counting(4410);
+  const auto voice = mixer.createVoice(sound, true);
+  voice->play(false);
+  EXPECT_TRUE(voice->playing());
+  const auto heard = heardIn(50);
+  ASSERT_EQ(heard.size(), 2u * 2205);
+  EXPECT_EQ(std::memcmp(heard.data(), sound->data.data(), heard.size() * 2), 0);
+  EXPECT_EQ(voice->cursor(), 2205u * 4);
+  EXPECT_GT(voice->safeWriteCursor(), voice->cursor());
+
+  const auto rest = heardIn(100);
+  EXPECT_EQ(rest[2 * 2204], 4410);
+  EXPECT_EQ(rest[2 * 2205], 0);
+  EXPECT_FALSE(voice->playing());
+  EXPECT_EQ(voice->cursor(), 0u);
+  EXPECT_EQ(voice->playedFrames(), 4410u);
+
+  voice->play(false);
+  EXPECT_EQ(heardIn(1)[0], 1);
+}
+
+TEST_F(MixerTest, LoopsWithoutASeam) {
+  const auto voice = mixer.createVoice(counting(1000), true);
+  voice->play(true);
+  const auto heard = heardIn(100);
+  for (int i = 0; i < 4410; ++i) ASSERT_EQ(heard[2 * i], i % 1000 + 1);
+  EXPECT_EQ(voice->cursor(), 410u * 4);
+  EXPECT_EQ(voice->playedFrames(), 4410u);
+}
+
+TEST_F(MixerTest, RatesChangePitchNotShape) {
+  for (const uint32_t rate : {11025u, 22050u, 32000u, 48000u, 96000u}) {
+    const auto voice = mixer.createVoice(tone(rate, 1000, 500), true);
+    voice->play(false);
+    const auto heard = heardIn(400);
+    EXPECT_NEAR(loudness(heard, 441, 44100 / 4), 16384, 30) << rate;
+    // What is left when the ideal tone is taken away.
+    double worst = 0;
+    for (int i = 441; i < 10000; ++i)
+      worst = std::max(worst, std::abs(heard[2 * i] - 16384 * std::sin(2 * kPi * 1000 * i / 44100)));
+    EXPECT_LT(worst, 40) << rate;
+    EXPECT_EQ(voice->playedFrames(), rate * 2 / 5);
+  }
+  const auto voice = mixer.createVoice(tone(44100, 1000, 500), true);
+  voice->setRate(88200);
+  voice->play(false);
+  heardIn(249);
+  EXPECT_TRUE(voice->playing());
+  heardIn(2);
+  EXPECT_FALSE(voice->playing());
+}
+
+TEST_F(MixerTest, VolumeAndPanFollowDecibels) {
+  const auto voice = mixer.createVoice(tone(44100, 441, 5000), true);
+  voice->setVolume(-602);
+  voice->setPan(-2000);
+  voice->play(true);
+  auto heard = heardIn(100);
+  EXPECT_NEAR(loudness(heard, 0, 4410, 0), 8192, 20);
+  EXPECT_NEAR(loudness(heard, 0, 4410, 1), 819, 5);
+  voice->setPan(10000);
+  voice->setVolume(0);
+  heardIn(20);
+  heard = heardIn(100);
+  EXPECT_EQ(loudness(heard, 0, 4410, 0), 0);
+  EXPECT_NEAR(loudness(heard, 0, 4410, 1), 16384, 20);
+}
+
+// A 441 Hz tone of this loudness never moves by more than 1030 from one sample to the next; a click would.
+TEST_F(MixerTest, ChangesDoNotClick) {
+  const auto voice = mixer.createVoice(tone(44100, 441, 5000), true);
+  voice->play(true);
+  const std::function<void()> changes[] = {
+      [&] { voice->setVolume(-10000); }, [&] { voice->setVolume(0); },    [&] { voice->setPan(10000); },
+      [&] { voice->setPan(0); },         [&] { voice->stop(); },          [&] { voice->play(true); },
+      [&] { voice->setCursor(777); },    [&] { mixer.setActive(false); }, [&] { mixer.setActive(true); }};
+  heardIn(21);
+  for (size_t i = 0; i < std::size(changes); ++i) {
+    changes[i]();
+    EXPECT_LT(steepest(heardIn(21)), 1200) << "change " << i;
+  }
+}
+
+TEST_F(MixerTest, PausesKeepThePlaceAndInactiveProgramsAreSilent) {
+  const auto own = mixer.createVoice(counting(30000), false);
+  own->play(false);
+  heardIn(100);
+  own->stop();
+  heardIn(100);
+  EXPECT_EQ(own->cursor(), 4410u * 4);
+  own->play(false);
+  mixer.setActive(false);
+  heardIn(20);
+  EXPECT_EQ(loudness(heardIn(100), 0, 4410), 0);
+  EXPECT_EQ(own->cursor(), (4410u + 5292) * 4);
+  const auto global = mixer.createVoice(counting(30000), true);
+  global->play(false);
+  EXPECT_EQ(heardIn(10)[0], 1);
+}
+
+TEST_F(MixerTest, EightBitsAndLoudSumsStayInRange) {
+  auto quiet = std::make_shared<SampleBlock>(SampleFormat{44100, 1, 8}, 100);
+  std::fill(quiet->data.begin(), quiet->data.end(), 192);
+  const auto voice = mixer.createVoice(quiet, true);
+  voice->play(true);
+  EXPECT_EQ(heardIn(1)[0], 64 * 256);
+  std::vector<std::unique_ptr<Voice>> others;
+  for (int i = 0; i < 3; ++i) {
+    others.push_back(mixer.createVoice(quiet, true));
+    others.back()->play(true);
+  }
+  EXPECT_EQ(heardIn(1)[0], 32767);
+}
+
+TEST_F(MixerTest, StreamsThroughARing) {
+  auto ring = std::make_shared<SampleBlock>(SampleFormat{44100, 1, 16}, 2 * 4410);
+  const auto voice = mixer.createVoice(ring, true);
+  int16_t next = 1;
+  std::vector<int16_t> heard;
+  const auto fill = [&](uint32_t from, uint32_t frames) {
+    std::vector<int16_t> samples(frames);
+    for (int16_t& sample : samples) sample = next++;
+    voice->write(from * 2, reinterpret_cast<const uint8_t*>(samples.data()), frames * 2);
+  };
+  fill(0, 4410);
+  voice->play(true);
+  for (uint32_t i = 0; i < 35; ++i) {  // behind the cursor, up to it
+    const auto piece = heardIn(10);
+    heard.insert(heard.end(), piece.begin(), piece.end());
+    fill(i * 441 % 4410, 441);
+  }
+  for (size_t i = 0; i < heard.size() / 2; ++i) ASSERT_EQ(heard[2 * i], int16_t(i + 1));
+}
+
+TEST(MixerWithoutDevice, SoundsEndInTime) {
+  VirtualTime time;
+  MixerCore mixer({false, true});
+  EXPECT_FALSE(mixer.open({}));
+  const auto voice = mixer.createVoice(counting(4410), true);
+  voice->play(false);
+  sleepFor(99);
+  EXPECT_TRUE(voice->playing());
+  sleepFor(2);
+  EXPECT_FALSE(voice->playing());
+  const auto heard = mixer.takeRecording();
+  EXPECT_EQ(std::count(heard.begin(), heard.end(), 0), std::ptrdiff_t(heard.size()));
+}
+
+// A device that takes pieces of 441 frames and has one of them still to play.
+TEST(MixerOfADevice, TellsWhatIsHeard) {
+  struct DeviceMixer : MixerCore {
+    DeviceMixer() { setPulledByDevice(true); }
+    std::vector<int16_t> pull() {
+      std::vector<int16_t> piece(2 * 441);
+      render(piece.data(), 441, 441);
+      return piece;
+    }
+  };
+  VirtualTime time;
+  DeviceMixer mixer;
+  const auto voice = mixer.createVoice(counting(882), true);
+  mixer.pull();
+  voice->play(false);
+  EXPECT_EQ(mixer.pull()[0], 1);
+  EXPECT_EQ(voice->cursor(), 0u);
+  sleepFor(5);
+  EXPECT_EQ(voice->cursor(), 0u);
+  sleepFor(5);
+  mixer.pull();
+  sleepFor(5);
+  EXPECT_EQ(voice->playedFrames(), 220u);
+  sleepFor(5);
+  mixer.pull();
+  sleepFor(9);
+  EXPECT_TRUE(voice->playing());  // all is mixed, not all is heard
+  EXPECT_EQ(voice->playedFrames(), 441u + 396);
+  sleepFor(1);
+  mixer.pull();
+  EXPECT_FALSE(voice->playing());
+}
+
+// In real time: a driver without a card takes the sound, and one that does not exist leaves it to the clock.
+TEST(SdlMixerTest, SoundsEndWithAndWithoutADevice) {
+  for (const bool device : {true, false}) {
+    setenv("SDL_AUDIODRIVER", device ? "dummy" : "none of these", 1);
+    const auto mixer = makeSdlMixer();
+    EXPECT_EQ(mixer->open({}), device);
+    const auto voice = mixer->createVoice(counting(4410), true);
+    const uint32_t start = now();
+    voice->play(false);
+    while (voice->playing() && now() - start < 5000) sleepFor(1);
+    EXPECT_GE(now() - start, 99u);
+    EXPECT_LT(now() - start, 5000u);
+  }
+  unsetenv("SDL_AUDIODRIVER");
+}
+
+}  // namespace
+}  // namespace vn
