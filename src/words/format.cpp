@@ -10,8 +10,9 @@ constexpr size_t kLongest = 1023;
 
 // Digits of a number with at least `precision` of them.
 static std::string digits(uint32_t value, uint32_t radix, bool capitals, size_t precision) {
+  const std::string_view signs = capitals ? "0123456789ABCDEF" : "0123456789abcdef";
   std::string result;
-  for (; value; value /= radix) result += (capitals ? "0123456789ABCDEF" : "0123456789abcdef")[value % radix];
+  for (; value; value /= radix) result += signs[value % radix];
   if (result.size() < precision) result.append(precision - result.size(), '0');
   std::reverse(result.begin(), result.end());
   return result;

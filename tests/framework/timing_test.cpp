@@ -171,7 +171,7 @@ TEST(WorkerThread, StartsStopsAndStartsAgain) {
   EXPECT_FALSE(thread.ShouldContinue());
   int rounds = 0, joinInside = 0;
   for (int i = 0; i < 3; ++i)
-    ASSERT_EQ(thread.StartTask([&] {
+    ASSERT_EQ(thread.StartTask([&, i] {
       joinInside = i == 1 ? thread.Join() : 0;
       ++rounds;
       thread.WaitForStopRequest(kForever);
