@@ -38,11 +38,11 @@ KERNEL void CompositeRows32(PixelArea to, PixelSource from, uint8_t opacity) {
 }
 
 KERNEL void RuleBlendRows32(PixelArea to, PixelSource from, PixelSource rule, const uint8_t* levels) {
+  auto blend = [=](uint32_t s, uint32_t r, uint32_t d) { return lerpColor(s, d, AlphaScale(levels[r])); };
   if (rule.pixels) {
-    blendMaskedRows(to, from, rule,
-                    [=](uint32_t s, uint32_t r, uint32_t d) { return lerpColor(s, d, AlphaScale(levels[r])); });
+    blendMaskedRows(to, from, rule, blend);
   } else {
-    blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) { return lerpColor(s, d, AlphaScale(levels[alphaOf(s)])); });
+    blendMaskedRows<4>(to, from, {from.pixels + 3, from.pitch}, blend);  // the alpha bytes
   }
 }
 

@@ -15,13 +15,6 @@ void copyRows(const PixelArea& to, const PixelSource& from) {
       to, from, [](Pixel* d, const Pixel* s, int32_t count) { std::memcpy(d, s, size_t(count) * sizeof(Pixel)); });
 }
 
-template <class Pixel>
-void fillRows(const PixelArea& area, Pixel value) {
-  for (int32_t y = 0; y < area.height; ++y) {
-    std::fill_n(reinterpret_cast<Pixel*>(area.pixels + y * area.pitch), area.width, value);
-  }
-}
-
 }  // namespace
 
 KERNEL void CopyRows32(PixelArea to, PixelSource from, uint32_t key) {

@@ -54,9 +54,9 @@ constexpr uint32_t lerpColor(uint32_t s, uint32_t d, uint32_t weight) {
 // For a source of alpha s over a destination of alpha d, what CompositeFactor and CompositeAlpha hold. The quotient is
 // exact: in 24 bits no fraction with such a divisor rounds up to the next whole number.
 constexpr uint32_t compositeFactor(uint32_t d, uint32_t s) {
+  s |= d == 0;  // over nothing any source is all there is
   int32_t share = static_cast<int32_t>(255 * 255 * s), both = static_cast<int32_t>(255 * s + 255 * d - s * d);
-  float quotient = static_cast<float>(share) / static_cast<float>(std::max(both, 1));
-  return d == 0 ? 255 : static_cast<uint32_t>(static_cast<int32_t>(quotient));
+  return static_cast<uint32_t>(static_cast<int32_t>(static_cast<float>(share) / static_cast<float>(both)));
 }
 constexpr uint32_t compositeAlpha(uint32_t d, uint32_t s) { return 255 - dividedBy255((255 - d) * (255 - s)); }
 

@@ -74,15 +74,23 @@ inline void blendRows(const PixelArea& to, const PixelSource& from, uint32_t key
   });
 }
 
-// Every pixel d becomes rule(s, m, d), with m from an 8-bit mask beside the source. Both are plain.
-template <class Rule>
+// Every pixel d becomes rule(s, m, d), with m from a mask beside the source, `Step` bytes from value to value. Both
+// are plain.
+template <int Step = 1, class Rule>
 inline void blendMaskedRows(const PixelArea& to, const PixelSource& from, const PixelSource& mask, Rule rule) {
   for (int32_t y = 0; y < to.height; ++y) {
     uint32_t* d = reinterpret_cast<uint32_t*>(to.pixels + y * to.pitch);
     const uint32_t* s = reinterpret_cast<const uint32_t*>(from.pixels + y * from.pitch);
     const uint8_t* m = mask.pixels + y * mask.pitch;
 #pragma GCC ivdep
-    for (int32_t i = 0; i < to.width; ++i) d[i] = rule(s[i], m[i], d[i]);
+    for (int32_t i = 0; i < to.width; ++i) d[i] = rule(s[i], m[i * Step], d[i]);
+  }
+}
+
+template <class Pixel>
+void fillRows(const PixelArea& area, Pixel value) {
+  for (int32_t y = 0; y < area.height; ++y) {
+    std::fill_n(reinterpret_cast<Pixel*>(area.pixels + y * area.pitch), area.width, value);
   }
 }
 
