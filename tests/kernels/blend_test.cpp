@@ -144,8 +144,7 @@ const Operation operations[] = {
 std::vector<int32_t> stretched(int32_t source, int32_t target, int32_t hidden) {
   std::vector<int32_t> positions;
   for (int64_t k = hidden; k < target; ++k) {
-    // Where the position is a whole number, the pixel before it is taken, but not at a clipped edge.
-    bool whole = k == 0 || source % target == 0 || (k == hidden && k * source % target == 0 && k * source > target);
+    const bool whole = k == 0 || source % target == 0;
     positions.push_back(static_cast<int32_t>(whole ? k * source / target : (k * source + target - 1) / target - 1));
   }
   return positions;

@@ -1,6 +1,7 @@
 // How stretched copies walk through their source. The clippers fill these records, the kernels only add and compare.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 namespace vn {
@@ -14,16 +15,16 @@ struct StretchAxis {
   int32_t step = 1;
 
   // For `source` pixels drawn onto `target` pixels, of which the first `hidden` are clipped away. `skipped` receives
-  // how many source pixels are clipped with them. Both extents are at least 1.
+  // how many source pixels are clipped with them; the others are drawn as in the whole picture. Both extents are at
+  // least 1.
   static StretchAxis between(int32_t source, int32_t target, int64_t hidden = 0, int64_t* skipped = nullptr) {
-    int64_t error = int64_t{source} * hidden - target;
-    int64_t skip = error > 0 ? error / target + 1 : 0;
-    if (source % target == 0) {  // whole steps only: the error never moves
-      skip = hidden * (source / target);
-      error = (skip - 1) * target;
-    }
+    const int64_t moved = hidden * source;
+    // Without a remainder there are whole steps only. With one, the error has to pass 0 for every further pixel.
+    const bool whole = source % target == 0;
+    const int64_t skip = whole ? moved / target : std::max<int64_t>(moved - 1, 0) / target;
     if (skipped) *skipped = skip;
-    return {static_cast<int32_t>(error - skip * target - 1), source % target, target, source / target};
+    const int64_t error = whole ? -target : moved - (skip + 1) * target;
+    return {static_cast<int32_t>(error - 1), source % target, target, source / target};
   }
 };
 
