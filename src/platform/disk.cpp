@@ -26,6 +26,8 @@ namespace vn {
 
 namespace {
 
+constexpr uint64_t kVirtualFreeSpace = uint64_t{100} << 30;  // as everything that a rehearsal sees, it must not vary
+
 bool operator==(const timespec& a, const timespec& b) { return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec; }
 bool isBefore(const timespec& a, const timespec& b) {
   return a.tv_sec != b.tv_sec ? a.tv_sec < b.tv_sec : a.tv_nsec < b.tv_nsec;
@@ -206,6 +208,7 @@ class HostDisk : public Disk {
   std::optional<uint64_t> freeSpace(const HostPath& folder) override {
     struct statvfs facts;
     if (statvfs(folder.c_str(), &facts) != 0) return std::nullopt;
+    if (timeIsVirtual()) return kVirtualFreeSpace;
     return uint64_t{facts.f_bavail} * facts.f_frsize;
   }
 

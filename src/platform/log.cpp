@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <set>
 #include <utility>
+#include <vector>
 
 #include "platform/encoding.h"
 #include "platform/threads.h"
@@ -13,8 +14,8 @@ namespace {
 
 struct Log {
   Lock lock;
-  LogListener listener;
-  bool telling = false;  // what the listener itself logs goes to standard error only
+  std::vector<LogListener*> listeners;
+  bool telling = false;
   std::set<std::string> missing;
 };
 
@@ -26,13 +27,17 @@ Log& theLog() {
 
 }  // namespace
 
-void log(Level level, const std::string& line) {
+const char* prefixOf(Level level) {
   static constexpr const char* kPrefixes[] = {"", "warning: ", "error: "};
+  return kPrefixes[static_cast<int>(level)];
+}
+
+void log(Level level, const std::string& line) {
   Log& state = theLog();
   ScopedHold hold(state.lock);
-  std::fprintf(stderr, "%s%s\n", kPrefixes[static_cast<int>(level)], toUtf8(line).c_str());
-  if (!state.listener || std::exchange(state.telling, true)) return;
-  state.listener(level, line);
+  std::fprintf(stderr, "%s%s\n", prefixOf(level), toUtf8(line).c_str());
+  if (std::exchange(state.telling, true)) return;
+  for (LogListener* listener : state.listeners) listener->listen_(level, line);
   state.telling = false;
 }
 
@@ -42,10 +47,14 @@ void logMissing(const std::string& name) {
   if (state.missing.insert(name).second) logWarning("not there yet: " + name);
 }
 
-void setLogListener(LogListener listener) {
-  Log& state = theLog();
-  ScopedHold hold(state.lock);
-  state.listener = std::move(listener);
+LogListener::LogListener(Function listen) : listen_(std::move(listen)) {
+  ScopedHold hold(theLog().lock);
+  theLog().listeners.push_back(this);
+}
+
+LogListener::~LogListener() {
+  ScopedHold hold(theLog().lock);
+  std::erase(theLog().listeners, this);
 }
 
 }  // namespace vn

@@ -16,7 +16,21 @@ inline void logError(const std::string& line) { log(Level::kError, line); }
 // "not there yet: NAME", once for every name.
 void logMissing(const std::string& name);
 
-using LogListener = std::function<void(Level, const std::string&)>;
-void setLogListener(LogListener listener);  // null: none
+// Hears every line as long as it lives, from whichever thread writes it, one at a time. What it logs itself goes to
+// standard error only.
+class LogListener {
+ public:
+  using Function = std::function<void(Level, const std::string&)>;
+  explicit LogListener(Function listen);
+  ~LogListener();
+  LogListener(const LogListener&) = delete;
+
+ private:
+  friend void log(Level level, const std::string& line);
+  const Function listen_;
+};
+
+// "warning: " and its like, as they stand before a line.
+const char* prefixOf(Level level);
 
 }  // namespace vn

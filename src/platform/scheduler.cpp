@@ -88,20 +88,25 @@ void Scheduler::leave(Runner& runner) {
   next().turn.release();
 }
 
+std::string Scheduler::standstill() const {
+  std::string names;
+  for (const auto& runner : runners_) {
+    if (runner.get() == thisRunner && runner->due != kNever) continue;
+    if (runner->due != kNever) return {};
+    names += " " + runner->name;
+  }
+  return names.empty() ? names : "All threads wait for each other:" + names;
+}
+
 Scheduler::Runner& Scheduler::next() {
   for (bool told = false;; told = true) {
     const auto first = std::min_element(runners_.begin(), runners_.end(),
                                         [](const auto& a, const auto& b) { return a->due < b->due; });
-    const uint64_t due = (*first)->due;
-    if (due != kNever && due <= limit) {
-      time_ = std::max(time_, due);
+    if ((*first)->due != kNever) {
+      time_ = std::max(time_, (*first)->due);
       return **first;
     }
-    std::string reason = "The time is over.";
-    if (due == kNever) {
-      reason = "All threads wait for each other:";
-      for (const auto& runner : runners_) reason += " " + runner->name;
-    }
+    const std::string reason = standstill();
     if (told || !onStandstill) endProcess(reason);
     onStandstill(reason);
   }

@@ -45,9 +45,14 @@ class Scheduler {
   void enter(Runner& runner);     // first thing in it: waits for the turn
   void leave(Runner& runner);     // last thing in it, or when it did not start
 
-  // Called with the reason when nothing goes on: all threads wait for each other, or the limit has come.
+  // What VirtualTime offers under these names.
   std::function<void(const std::string& reason)> onStandstill;
-  uint64_t limit = kNever;
+  std::string standstill() const;
+
+  // Counts a look at the window's events and the like when time is virtual.
+  static void countLook() {
+    if (Scheduler* scheduler = active()) scheduler->countReading();
+  }
 
  private:
   Runner& next();

@@ -16,6 +16,7 @@
 
 #include "base/text.h"
 #include "platform/encoding.h"
+#include "platform/host_disk.h"
 #include "platform/host_system.h"
 
 namespace vn {
@@ -109,9 +110,7 @@ std::string HostSystem::specialFolder(SpecialFolder folder) {
         break;
     }
   }
-  std::error_code error;
-  fs::create_directories(path, error);
-  return fs::is_directory(path, error) ? path : "";
+  return makeHostDisk()->makeFolder(path) ? path : "";
 }
 
 std::unique_ptr<Library> HostSystem::loadLibrary(const std::string& nameOrPath, std::string* error) {

@@ -62,8 +62,7 @@ void sleepUntil(uint64_t tick) {
     return;
   }
   const uint64_t time = counter();
-  if (tick > time)
-    std::this_thread::sleep_for(std::chrono::duration<double>(double(tick - time) / kTicksPerSecond));
+  if (tick > time) std::this_thread::sleep_for(std::chrono::duration<double>(double(tick - time) / kTicksPerSecond));
 }
 
 ThreadId currentThread() {
@@ -237,7 +236,7 @@ void VirtualTime::onStandstill(std::function<void(const std::string&)> handler) 
   scheduler_->onStandstill = std::move(handler);
 }
 
-void VirtualTime::setLimit(uint32_t milliseconds) { scheduler_->limit = dueAfter(*scheduler_, milliseconds); }
+std::string VirtualTime::standstill() const { return scheduler_->standstill(); }
 
 bool timeIsVirtual() { return Scheduler::active() != nullptr; }
 

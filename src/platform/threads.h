@@ -98,10 +98,11 @@ class VirtualTime {
   explicit VirtualTime(uint32_t start = 0, FileTime calendar = kFirstMoment);
   ~VirtualTime();
   VirtualTime(const VirtualTime&) = delete;
-  // Called with the reason when all threads wait for each other or the clock would pass the limit. It may mend that or
-  // end the process; when it does neither, or is not set, the process ends with the reason as its message.
+  // Called with the reason when all threads wait for each other. It may mend that or end the process; when it does
+  // neither, or is not set, the process ends with the reason as its message.
   void onStandstill(std::function<void(const std::string& reason)> handler);
-  void setLimit(uint32_t milliseconds);  // from now on
+  // The reason when all threads but the calling one wait for each other, else an empty text.
+  std::string standstill() const;
 
   static constexpr FileTime kFirstMoment{132'539'328'000'000'000};  // 2021-01-01 00:00
 

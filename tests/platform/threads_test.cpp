@@ -90,18 +90,16 @@ TEST(VirtualTime, TellsWhenNothingGoesOn) {
   std::vector<std::string> reasons;
   time.onStandstill([&](const std::string& reason) {
     reasons.push_back(reason);
-    time.setLimit(kForever);
     first.set();
   });
   Thread other("other", [&] { second.wait(); });
+  EXPECT_EQ(time.standstill(), "") << "it has not had its turn";
   first.wait();
-  time.setLimit(1000);
-  EXPECT_TRUE(first.wait(2000));
-  EXPECT_LE(now(), 1000u);
+  EXPECT_NE(time.standstill(), "");
   second.set();
+  EXPECT_EQ(time.standstill(), "");
   other.join();
-  ASSERT_EQ(reasons.size(), 2u);
-  EXPECT_NE(reasons[0].find("main other"), std::string::npos) << reasons[0];
+  EXPECT_EQ(reasons, std::vector<std::string>{"All threads wait for each other: main other"});
 }
 
 TEST(VirtualTimeDeathTest, EndsTheProcessWhenAllWaitForever) {
