@@ -64,8 +64,9 @@ std::string replaceAll(std::string text, std::string_view from, std::string_view
   return text;
 }
 
+// Nothing lies below a folder that is not there ("").
 bool liesBelow(const HostPath& path, const HostPath& folder) {
-  return path.size() > folder.size() + 1 && path.starts_with(folder) && path[folder.size()] == '/';
+  return !folder.empty() && path.size() > folder.size() + 1 && path.starts_with(folder) && path[folder.size()] == '/';
 }
 
 HostPath withoutEndingSlash(HostPath path) {
@@ -233,20 +234,16 @@ std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) co
   if (!beginsWithDrive(fullPath)) return std::nullopt;
   Place place{{}, stepsOf(fullPath.substr(2))};
   const char letter = fullPath[0] & ~0x20;
-  if (letter == 'Z') return place;
+  if (letter == 'Z') return place;  // its root is "/"
   if (letter == 'C') {
     if (place.steps.empty() || compareIgnoringCase(place.steps[0], "GAME") != 0) return std::nullopt;
     place.steps.erase(place.steps.begin());
     ScopedHold hold(lock_);
     place.root = game_;
-    return place;
   }
-  for (const Drive& drive : kDrives) {
-    if (drive.letter != letter) continue;
-    place.root = rootOf(drive);
-    return place;
-  }
-  return std::nullopt;
+  for (const Drive& drive : kDrives)
+    if (drive.letter == letter) place.root = rootOf(drive);
+  return place.root.empty() ? std::nullopt : std::optional(std::move(place));
 }
 
 std::optional<HostPath> PathMapper::find(const Place& place, size_t steps) const {
@@ -284,15 +281,15 @@ std::optional<std::string> PathMapper::toEngine(const HostPath& hostPath) const 
   HostPath root;
   std::string result = "Z:";
   const auto consider = [&](const HostPath& folder, std::string prefix) {
-    if (folder.size() < root.size() || !(path == folder || liesBelow(path, folder))) return;
+    if (folder.size() <= root.size() || !(path == folder || liesBelow(path, folder))) return;
     root = folder;
     result = std::move(prefix);
   };
-  for (const Drive& drive : kDrives) consider(rootOf(drive), {drive.letter, ':'});
   {
     ScopedHold hold(lock_);
     consider(game_, "C:\\GAME");
   }
+  for (const Drive& drive : kDrives) consider(rootOf(drive), {drive.letter, ':'});
   const std::optional<FileFacts> facts = disk_.facts(path);
   for (size_t at = root.size(); at < path.size();) {
     const size_t end = std::min(path.find('/', at + 1), path.size());
@@ -309,8 +306,11 @@ std::optional<std::string> PathMapper::toEngine(const HostPath& hostPath) const 
 }
 
 bool PathMapper::writable(const HostPath& path) const {
-  for (const Drive& drive : kDrives)
-    if (drive.writable && liesBelow(path, rootOf(drive))) return true;
+  for (const Drive& drive : kDrives) {
+    const HostPath root = rootOf(drive);
+    // A special folder may be the user's home, where names with a dot in front are the settings of other programs.
+    if (drive.writable && liesBelow(path, root) && path.find("/.", root.size()) == HostPath::npos) return true;
+  }
   ScopedHold hold(lock_);
   return liesBelow(path, game_) || std::any_of(chosen_.begin(), chosen_.end(), [&](const HostPath& chosen) {
            return path == chosen || liesBelow(path, chosen);

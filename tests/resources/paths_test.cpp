@@ -1,0 +1,185 @@
+#include "resources/paths.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/encoding.h"
+#include "resources/game_folder.h"
+
+namespace vn {
+namespace {
+
+TEST(Paths, MakeFullPath) {
+  const std::string longName(kMaxPath - 8, 'x');
+  const struct {
+    std::string path, full;
+    int result;
+  } cases[] = {
+      {"..\\save\\a.dat", "C:\\save\\a.dat", 2},
+      {"./a/b.txt", "C:\\GAME\\a\\b.txt", 2},
+      {"/a.txt", "C:\\GAME\\a.txt", 2},
+      {"", "C:\\GAME\\", 2},
+      {".config", "C:\\GAME\\.config", 2},
+      {"..x", "C:\\GAME\\..x", 2},
+      {"a/../b", "C:\\GAME\\a\\..\\b", 2},
+      {"..\\..\\..\\a", "C:\\a", 2},
+      {sjis("表/ソ.txt"), sjis("C:\\GAME\\表\\ソ.txt"), 2},
+      {"x:y/z", "x:y\\z", 1},
+      {"\\\\server/a", "\\\\server\\a", 1},
+      {longName, "C:\\GAME\\" + longName, 2},
+      {longName + "x", "", 0},
+      {"C:\\" + longName + "123456", "", 0},
+  };
+  for (const auto& c : cases) {
+    std::string full;
+    EXPECT_EQ(MakeFullPath(full, c.path, "C:\\GAME\\"), c.result) << c.path;
+    EXPECT_EQ(full, c.full);
+  }
+  std::string full;
+  EXPECT_EQ(MakeFullPath(full, "..\\a", "ab"), 0);
+  EXPECT_EQ(MakeFullPath(full, "a", ""), 0);
+}
+
+TEST(Paths, CutsPathsBetweenCharacters) {
+  const struct {
+    std::string path, withoutLast, name, lastFolder, extension, folder, fileName;
+  } cases[] = {
+      {"c:\\a\\b\\", "c:\\a\\", "", "b", "", "c:\\a\\b\\", ""},
+      {"c:\\a\\file", "c:\\a\\", "file", "file", "", "c:\\a\\", "file"},
+      {"c:\\", "c:\\", "", "c:\\", "", "c:\\", ""},
+      {"c:\\x/y.yrc", "c:\\x/", "y.yrc", "y.yrc", "yrc", "c:\\x/", "y.yrc"},
+      {"c:\\dir.old\\name", "c:\\dir.old\\", "name", "name", "old\\name", "c:\\dir.old\\", "name"},
+      {"\\\\server", "\\\\server", "", "\\\\server", "", "\\\\server", ""},
+      {"\\\\server\\", "\\\\server\\", "", "\\\\server\\", "", "\\\\server\\", ""},
+      {"\\\\server\\a", "\\\\server\\", "a", "a", "", "\\\\server\\", "a"},
+      {sjis("c:\\ソ\\表"), sjis("c:\\ソ\\"), sjis("表"), sjis("表"), "", sjis("c:\\ソ\\"), sjis("表")},
+      {"name", "-", "name", "name", "", "name", ""},
+      {"a\\", "-", "", "a\\", "", "a\\", ""},
+      {"", "-", "", "", "", "", ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(toUtf8(c.path));
+    std::string path = c.path;
+    EXPECT_EQ(RemoveLastPathComponent(path), c.withoutLast == "-" ? PathCut::kNothingToCut : PathCut::kCut);
+    EXPECT_EQ(path, c.withoutLast == "-" ? c.path : c.withoutLast);
+    EXPECT_EQ(GetFileNamePart(c.path, false), c.name);
+    EXPECT_EQ(GetFileNamePart(c.path, true), c.lastFolder);
+    EXPECT_EQ(GetFileExtension(c.path), c.extension);
+    path = c.path;
+    EXPECT_EQ(SplitFileName(path), c.fileName);
+    EXPECT_EQ(path, c.folder);
+  }
+  std::string path = "a.b.txt";
+  EXPECT_EQ(RemoveFileExtension(path), "txt");
+  EXPECT_EQ(path, "a.b");
+  path = sjis("表");  // its second byte is a backslash
+  endWithSeparator(path);
+  EXPECT_EQ(path, sjis("表\\"));
+}
+
+TEST(Paths, MatchesPatternsLikeTheOldSystem) {
+  const struct {
+    std::string pattern, matching, other;
+  } cases[] = {
+      {"*.*", "name", "-"},
+      {"*.sav", "OLD.SAV", "old.save"},
+      {"save??.dat", "SAVE01.DAT", "save1234.dat"},
+      {"save??.dat", "save1.dat", "save"},
+      {"a*b*c", "axxbyybzc", "axxbyyb"},
+      {"name.*", "name", "names.txt"},
+      {sjis("ソ*"), sjis("ソａ.txt"), "\x83"},
+      {"*\\*", "-", "a.b"},
+      {"", "-", "a"},
+  };
+  for (const auto& c : cases) {
+    if (c.matching != "-") EXPECT_TRUE(matchesPattern(c.matching, c.pattern)) << c.pattern;
+    if (c.other != "-") EXPECT_FALSE(matchesPattern(c.other, c.pattern)) << c.pattern;
+  }
+  std::string stars;
+  for (int i = 0; i < 120; ++i) stars += "*a";
+  EXPECT_FALSE(matchesPattern(std::string(250, 'a'), stars + "b"));  // at once, not after an age
+}
+
+class PathMapperTest : public testing::Test {
+ protected:
+  std::string host(std::string_view path) {
+    std::string result = game.files.paths().toHost(path).value_or("-");
+    const std::string& root = game.folder.path();
+    return result.starts_with(root) ? result.substr(root.size()) : result;
+  }
+  bool mayWrite(const std::string& path) { return game.files.paths().forWriting(path).has_value(); }
+  GameFolder game;
+};
+
+TEST_F(PathMapperTest, LeadsToHostPathsAndBack) {
+  game.make("Data/表/Main.sob");
+  const struct {
+    std::string path, host;
+  } cases[] = {
+      {"C:\\GAME\\DATA\\表\\MAIN.SOB", "/game/Data/表/Main.sob"},
+      {"c:\\game\\data\\.\\x\\..\\\\表/new.txt", "/game/Data/表/new.txt"},
+      {"C:\\GAME", "/game"},
+      {"C:\\GAME\\..\\..\\..\\Windows", "-"},
+      {"C:\\OTHER\\a", "-"},
+      {"C:GAME\\a", "-"},
+      {"\\\\server\\a", "-"},
+      {"D:\\Save\\..\\..\\a.dat", "/home/documents/a.dat"},
+      {"D:\\", "/home/documents"},
+      {"Z:\\dev\\null", "/dev/null"},
+      {"Z:\\", "/"},
+      {"B:\\a", "-"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(host(sjis(c.path)), c.host) << c.path;
+
+  PathMapper& paths = game.files.paths();
+  const std::string& root = game.folder.path();
+  EXPECT_EQ(paths.toEngine(root + "/game/Data/表/Main.sob"), sjis("C:\\GAME\\Data\\表\\Main.sob"));
+  EXPECT_EQ(paths.toEngine(root + "/game/"), "C:\\GAME");
+  EXPECT_EQ(paths.toEngine(root + "/home/pictures/a.bmp"), "E:\\a.bmp");
+  EXPECT_EQ(paths.toEngine("/"), "Z:\\");
+  EXPECT_EQ(paths.toEngine(root + "/game/한국어"), std::nullopt);
+  EXPECT_EQ(paths.toEngine(root + "/" + std::string(250, 'x')), std::nullopt);
+}
+
+// Scripts cut paths at the last dot, wherever it stands.
+TEST_F(PathMapperTest, HidesTheDotsOfFolderNames) {
+  const std::string file = game.make("my.saves/v1.2/name");
+  const std::optional<std::string> path = game.files.paths().toEngine(file);
+  ASSERT_TRUE(path);
+  EXPECT_EQ(GetFileExtension(*path), "");
+  EXPECT_EQ(game.files.paths().toHost(*path), file);
+  EXPECT_EQ(host(*path + ".new"), "/game/my.saves/v1.2/name.new");
+  EXPECT_EQ(host("C:\\GAME\\MY.SAVES\\V1.2"), "/game/my.saves/v1.2");
+}
+
+TEST_F(PathMapperTest, KnowsWhereAGameMayWrite) {
+  const std::string outside = game.folder.make("chosen/a.txt");
+  EXPECT_TRUE(mayWrite("C:\\GAME\\SAVEDATA\\SAVE01.DAT"));
+  EXPECT_TRUE(mayWrite("D:\\Game SaveData\\USER.CFG"));
+  EXPECT_FALSE(mayWrite("C:\\GAME"));
+  EXPECT_FALSE(mayWrite("C:\\GAME\\..\\a"));
+  EXPECT_FALSE(mayWrite("D:\\.ssh\\authorized_keys"));
+  EXPECT_FALSE(mayWrite("W:\\a"));
+  EXPECT_FALSE(mayWrite("Z:\\etc\\passwd"));
+
+  const std::string folder = *game.files.paths().toEngine(game.folder.path() + "/chosen");
+  EXPECT_FALSE(mayWrite(folder + "\\b.txt"));
+  game.files.paths().allowWriting(folder + "\\a.txt");
+  EXPECT_TRUE(mayWrite(folder + "\\A.TXT"));
+  EXPECT_FALSE(mayWrite(folder + "\\b.txt"));
+  game.files.paths().allowWriting(folder);
+  EXPECT_TRUE(mayWrite(folder + "\\b.txt"));
+  EXPECT_FALSE(mayWrite(folder + "2\\b.txt"));
+}
+
+TEST_F(PathMapperTest, ChangesTheBaseDirectory) {
+  PathMapper& paths = game.files.paths();
+  game.make("disc/a.txt", "on the disc");
+  EXPECT_EQ(paths.SetBaseDirectory("DISC"), 0);
+  EXPECT_EQ(paths.baseDirectory(), "C:\\GAME\\DISC\\");
+  EXPECT_EQ(game.load("a.txt"), "on the disc");
+  EXPECT_EQ(paths.SetBaseDirectory(std::string(300, 'x')), 1);
+  EXPECT_EQ(paths.baseDirectory(), "C:\\GAME\\DISC\\");
+}
+
+}  // namespace
+}  // namespace vn
