@@ -79,8 +79,9 @@ int FileObject::Create(std::string_view name, bool overwrite, WriteMode mode) {
   } else if (overwrite || !files_.disk().facts(*path)) {
     replacement_ = std::make_unique<FileReplacement>(files_.disk(), *path);
     file_ = replacement_->file();
+    if (!file_) replacement_.reset();
   }
-  if (!file_) return fail(kYadNotFound);
+  if (!file_) return kYadNotFound;
   setPath(full);
   return kYadOk;
 }
@@ -125,8 +126,7 @@ int FileObject::MakeTempCopy(std::string_view name) {
 }
 
 int FileObject::Close() {
-  bool arrived = !writeFailed_;
-  if (replacement_) arrived = arrived && file_ && replacement_->commit();
+  const bool arrived = !writeFailed_ && (!replacement_ || replacement_->commit());
   if (!arrived) logError("cannot write " + std::string(GetPath()));
   stream_.reset();
   replacement_.reset();
@@ -254,7 +254,7 @@ bool FileObject::ReadLine(std::string& line) {
 int64_t GetFileSizeByName(FileSystem& files, std::string_view name) {
   std::string path;
   FileFacts facts;
-  return files.FindFile(path, name, &facts) == 0 ? static_cast<uint32_t>(facts.size) : -1;
+  return files.FindFile(path, name, &facts) == 0 ? int64_t{static_cast<uint32_t>(facts.size)} : -1;
 }
 
 int GetFileWriteTime(FileSystem& files, std::string_view name, CalendarTime& time) {

@@ -98,6 +98,7 @@ std::optional<FileFacts> FileSystem::factsOnDisk(const std::string& fullPath) {
   }
   const std::optional<HostPath> path = paths_.toExisting(folder);
   if (!path) return std::nullopt;
+  if (matchesPattern(".", name)) return disk_.facts(*path);  // the folder itself comes first, even an empty one
   for (FileFacts& entry : disk_.list(*path))
     if (matchesPattern(entry.name, name)) return std::move(entry);
   return std::nullopt;

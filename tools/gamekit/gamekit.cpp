@@ -1,4 +1,4 @@
-#include "gamekit.h"
+#include "gamekit/gamekit.h"
 
 #include <algorithm>
 #include <filesystem>

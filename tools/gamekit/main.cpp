@@ -2,7 +2,7 @@
 #include <cstdio>
 #include <exception>
 
-#include "gamekit.h"
+#include "gamekit/gamekit.h"
 
 // clang-format off
 // One line for each sub-command: its function `int NAME(Arguments)` in vn::gamekit, its arguments, and what it makes.

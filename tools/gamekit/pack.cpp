@@ -1,4 +1,4 @@
-#include "pack.h"
+#include "gamekit/pack.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -8,7 +8,7 @@
 
 #include "base/lzss.h"
 #include "base/text.h"
-#include "gamekit.h"
+#include "gamekit/gamekit.h"
 #include "platform/encoding.h"
 #include "resources/yrc_format.h"
 
