@@ -3,33 +3,15 @@
 
 #include <functional>
 
+#include "channels.h"
 #include "display/kernels/blend_rows.h"
 #include "display/kernels/blend_tables.h"
 #include "display/kernels/copy_rows.h"
+#include "display/kernels/pixel_math.h"
 #include "pictures.h"
 
 namespace vn {
 namespace {
-
-using Channels = std::array<int, 4>;  // blue, green, red, alpha
-
-Channels split(uint32_t pixel) {
-  return {int(pixel & 255), int(pixel >> 8 & 255), int(pixel >> 16 & 255), int(pixel >> 24)};
-}
-uint32_t join(const Channels& c) { return uint32_t(c[0] | c[1] << 8 | c[2] << 16) | uint32_t(c[3]) << 24; }
-
-int floorDiv(int a, int b) { return a >= 0 ? a / b : -((-a + b - 1) / b); }
-int product(int a, int b) { return BlendProduct[a][b]; }
-int lerp(int s, int d, int a) { return d + floorDiv((s - d) * (a ? a + 1 : 0), 256); }
-int scaled(int s, int a) { return s * (a ? a + 1 : 0) / 256; }
-
-// Colour channels by a formula, the alpha kept.
-template <class Formula>
-uint32_t colors(uint32_t s, uint32_t d, Formula formula) {
-  Channels from = split(s), to = split(d);
-  for (int i = 0; i < 3; ++i) to[i] = formula(from[i], to[i], i);
-  return join(to);
-}
 
 struct Operation {
   const char* name;
@@ -318,6 +300,14 @@ TEST(Blend, TablesHoldTheRoundedProducts) {
   EXPECT_EQ(CompositeFactor[0][0], 255);
   EXPECT_EQ(CompositeAlpha[128][128], 192);
   EXPECT_EQ(CompositeAlpha[0][7], 7);
+  // What the loops compute instead of looking it up.
+  for (uint32_t a = 0; a < 256; ++a) {
+    for (uint32_t b = 0; b < 256; ++b) {
+      ASSERT_EQ(blendProduct(a, b), BlendProduct[a][b]);
+      ASSERT_EQ(compositeFactor(a, b), CompositeFactor[a][b]) << a << ' ' << b;
+      ASSERT_EQ(compositeAlpha(a, b), CompositeAlpha[a][b]);
+    }
+  }
 }
 
 TEST(StretchAxis, TakesTheDocumentedPixels) {

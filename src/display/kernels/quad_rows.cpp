@@ -85,10 +85,10 @@ void mapQuad(const PixelArea& picture, const PixelSource& source, const QuadMapp
     leftSide.advance(y - passed);
     rightSide.advance(y - passed);
     const int64_t x = leftSide.x >> FractionBits, width = (rightSide.x >> FractionBits) - x;
-    if (width <= 0) continue;
     const int64_t steps = std::max<int64_t>(mapping.stopShort ? width : width - 1, 1);
     const int64_t uStep = (rightSide.u - leftSide.u) / steps, vStep = (rightSide.v - leftSide.v) / steps;
     const int64_t first = std::max<int64_t>(x, clip.left), end = std::min<int64_t>(x + width, clip.right);
+    if (first >= end) continue;
     int64_t u = leftSide.u + (first - x) * uStep, v = leftSide.v + (first - x) * vStep;
     uint32_t* row = reinterpret_cast<uint32_t*>(picture.pixels + y * picture.pitch);
     for (int64_t i = first; i < end; ++i, u += uStep, v += vStep) {
