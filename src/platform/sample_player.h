@@ -34,7 +34,7 @@ class SampleFilters {
 class SamplePlayer {
  public:
   static constexpr int32_t kFullGain = 1 << 15;
-  static constexpr uint32_t kRamp = 441;    // frames that a change of volume takes
+  static constexpr uint32_t kRamp = 735;    // a 60th of a second: a fade that moves once a frame is one even slope
   static constexpr uint32_t kSmooth = 128;  // frames in which a sound leaves or enters in its middle
 
   SamplePlayer(std::shared_ptr<SampleBlock> block, SampleFilters& filters);

@@ -11,8 +11,7 @@
 
 namespace vn {
 
-// Exit code of a process whose threads all wait for each other.
-constexpr int kStandstillCode = 124;
+constexpr int kStandstillCode = 124;  // exit code of a process whose threads all wait for each other
 
 struct OfflineOptions {
   std::string home;                            // host folder that holds the special folders; empty: a temporary one

@@ -1,0 +1,24 @@
+#include "sound/sound_system.h"
+
+namespace vn {
+
+bool SoundSystem::Open() {
+  if (!tried_) {
+    tried_ = true;
+    if (!mixer_.hasDevice()) mixer_.open(SampleFormat());
+  }
+  return mixer_.hasDevice();
+}
+
+int SoundSystem::SetPrimaryFormat(uint8_t channels, uint32_t rate, uint16_t bits) {
+  constexpr struct { uint32_t code, rate; } kRates[] = {{8, 8000}, {11, 11025}, {22, 22050}, {44, 44100}};
+  for (const auto& known : kRates) {
+    if (rate == known.code) rate = known.rate;
+  }
+  const bool possible = (channels == 1 || channels == 2) && (bits == 8 || bits == 16) && rate >= 100 && rate <= 200000;
+  tried_ = true;
+  if (!mixer_.open(possible ? SampleFormat{rate, channels, bits} : mixer_.format())) return 2;
+  return possible ? 0 : -2;
+}
+
+}  // namespace vn

@@ -1,0 +1,190 @@
+#include "sound/static_sound_buffer.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "platform/log.h"
+#include "sound/sound_system.h"
+
+namespace vn {
+
+namespace {
+
+constexpr uint32_t kLevelBlock = 32;                // samples
+constexpr uint32_t kMostBytes = 512 * 1024 * 1024;  // 50 minutes; what a file claims beyond that is damage
+
+// Reads until the decoder has no more, whatever the file announces.
+std::shared_ptr<SampleBlock> decodeAll(SoundDecoder& decoder) {
+  constexpr uint32_t kPiece = 1 << 16;
+  auto block = std::make_shared<SampleBlock>(decoder.GetFormat(), 0);
+  std::vector<uint8_t>& data = block->data;
+  data.reserve(std::min(decoder.GetTotalBytes(), 64 * kPiece) + kPiece);
+  uint32_t got = kPiece;
+  while (got > 0 && data.size() < kMostBytes) {
+    const size_t size = data.size();
+    data.resize(size + kPiece);
+    got = std::min(decoder.Read(&data[size], kPiece), kPiece);
+    data.resize(size + got);
+  }
+  return block;
+}
+
+}  // namespace
+
+int StaticSoundBuffer::Load(std::string_view fileName, uint8_t mode) {
+  if (fileName.empty() || !system_.Open()) return 1;
+  std::string path;
+  if (system_.decoders.files().FindFileAnywhere(path, fileName) > 0) return 2;
+  if (!path_.empty() && path == path_) return 0;
+  Close();
+  const auto decoder = system_.decoders.OpenDecoder(path);
+  if (!decoder) return 2;
+  const auto block = decodeAll(*decoder);
+  if (block->data.empty()) {
+    logWarning("sound without samples: " + path);
+    return 5;
+  }
+  path_ = path;
+  block_ = block;
+  setFormat(block->format);
+  makeVoice(block);
+  keeps_ = std::min<uint8_t>(mode, kWithLevels);
+  if (keeps_ == kWithLevels) measureLevels();
+  return 0;
+}
+
+int StaticSoundBuffer::DuplicateFrom(const SoundBuffer* source) {
+  if (!source || !source->IsLoaded()) return 1;
+  if (source->IsStreaming()) return 2;
+  const auto& original = static_cast<const StaticSoundBuffer&>(*source);
+  const auto block = original.block_;
+  Close();
+  block_ = block;
+  setFormat(block->format);
+  copySettings(original);
+  makeVoice(block);
+  return 0;
+}
+
+void StaticSoundBuffer::Close() {
+  Stop();
+  voice_.reset();
+  format_.reset();
+  block_.reset();
+  path_.clear();
+  levels_.clear();
+  keeps_ = kSoundOnly;
+  fullLevel_ = 0;
+}
+
+int StaticSoundBuffer::start(bool looped) {
+  if (!voice_) return 1;
+  if (!positioned_) {
+    voice_->stop();
+    voice_->setCursor(0);
+  }
+  positioned_ = false;
+  playMode_ = looped ? PlayMode::kLooped : PlayMode::kOnce;
+  pauseCount_ = 0;
+  voice_->play(looped);
+  return 0;
+}
+
+int StaticSoundBuffer::Pause() {
+  if (!voice_) return 1;
+  if (playMode_ == PlayMode::kStopped) return 2;
+  if (pauseCount_ == 0) {
+    if (!voice_->playing()) return 3;
+    voice_->stop();
+  }
+  ++pauseCount_;
+  return 0;
+}
+
+int StaticSoundBuffer::Resume() {
+  if (!voice_) return 1;
+  if (pauseCount_ == 0) return 2;
+  if (--pauseCount_ == 0) voice_->play(playMode_ == PlayMode::kLooped);
+  return 0;
+}
+
+int StaticSoundBuffer::Stop() {
+  if (!voice_) return 1;
+  voice_->stop();
+  voice_->setCursor(0);
+  positioned_ = false;
+  playMode_ = PlayMode::kStopped;
+  pauseCount_ = 0;
+  CancelFade();
+  return 0;
+}
+
+bool StaticSoundBuffer::IsPlaying(uint32_t* play, uint32_t* write) const {
+  if (play) *play = voice_ ? voice_->cursor() : 0;
+  if (write) *write = voice_ ? voice_->safeWriteCursor() : 0;
+  return voice_ && voice_->playing();
+}
+
+uint32_t StaticSoundBuffer::GetDataSize() const { return block_ ? static_cast<uint32_t>(block_->data.size()) : 0; }
+
+uint32_t StaticSoundBuffer::GetLengthMs() const {
+  return block_ ? static_cast<uint32_t>(uint64_t{GetDataSize()} * 1000 / bytesPerSecond()) : 0;
+}
+
+int StaticSoundBuffer::SetPositionMs(uint32_t milliseconds) {
+  if (!voice_) return 1;
+  if (fading() || !voice_->playing()) {
+    Stop();
+    positioned_ = true;
+  }
+  const uint64_t position = uint64_t{milliseconds} * format_->rate / 1000 * format_->frameBytes();
+  if (position >= GetDataSize()) return 3;
+  voice_->setCursor(static_cast<uint32_t>(position));
+  return 0;
+}
+
+int32_t StaticSoundBuffer::GetPositionMs() const {
+  return voice_ ? static_cast<int32_t>(uint64_t{voice_->cursor()} * 1000 / bytesPerSecond()) : 0;
+}
+
+int32_t StaticSoundBuffer::sampleAt(uint32_t byteOffset) const {
+  if (format_->bits == 8) return block_->data[byteOffset];
+  int16_t sample;
+  std::memcpy(&sample, &block_->data[byteOffset], sizeof(sample));
+  return sample;
+}
+
+void StaticSoundBuffer::measureLevels() {
+  const uint32_t sampleBytes = format_->bits / 8, silence = format_->bits == 8 ? 128 : 0;
+  levels_.resize(GetDataSize() / sampleBytes / kLevelBlock);
+  for (uint32_t i = 0; i < levels_.size(); ++i) {
+    uint32_t sum = 0;
+    for (uint32_t k = 0; k < kLevelBlock; ++k) {
+      sum += std::abs(sampleAt((i * kLevelBlock + k) * sampleBytes) - static_cast<int32_t>(silence));
+    }
+    levels_[i] = static_cast<uint16_t>(sum / kLevelBlock);
+  }
+  fullLevel_ = levels_.empty() ? 0 : *std::max_element(levels_.begin(), levels_.end()) / 4;
+}
+
+bool StaticSoundBuffer::keeps(uint32_t byteOffset) const {
+  return keeps_ != kSoundOnly && uint64_t{byteOffset} + format_->bits / 8 <= GetDataSize();
+}
+
+int32_t StaticSoundBuffer::GetSample(uint32_t byteOffset) const {
+  if (!keeps(byteOffset)) return 0;
+  const uint32_t block = byteOffset / (format_->bits / 8) / kLevelBlock;
+  return block < levels_.size() ? levels_[block] : sampleAt(byteOffset);
+}
+
+uint32_t StaticSoundBuffer::GetLevel(uint32_t byteOffset, uint32_t steps) const {
+  if (!keeps(byteOffset)) return 0;
+  const bool measured = byteOffset / (format_->bits / 8) / kLevelBlock < levels_.size();
+  const int32_t silence = format_->bits == 8 && !measured ? 128 : 0;
+  const uint64_t level = std::abs(GetSample(byteOffset) - silence);
+  if (steps == 0) return static_cast<uint32_t>(std::min<uint64_t>(format_->bits == 8 ? level * 2 : level / 128, 255));
+  return fullLevel_ == 0 ? 0 : static_cast<uint32_t>(std::min<uint64_t>(level * steps / fullLevel_, steps - 1));
+}
+
+}  // namespace vn
