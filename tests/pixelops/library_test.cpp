@@ -34,6 +34,7 @@ TEST(Library, IsFoundBesideTheProgramAndDraws) {
 
 TEST(Library, CopiesWithTheKernelsThatItWasLent) {
   static int calls;
+  calls = 0;
   CopyKernel* const count = [](PixelArea, PixelSource) { ++calls; };
   EXPECT_EQ(pixelopsConfig({1, count, count, count}), 1);
   EXPECT_EQ(pixelopsConfig({0, count, nullptr, count}), 1);

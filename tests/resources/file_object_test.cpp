@@ -97,7 +97,7 @@ TEST_F(FileObjectTest, ReplacesAFileOnlyWhenTheNewOneIsComplete) {
     EXPECT_EQ(write(file, "SAVE.DAT", "a much longer save"), "0 6 7");
   }
   EXPECT_EQ(game.textOf("SAVE.DAT"), "new save!");
-  game.disk->setReadOnly(game.folder.path() + "/game/SAVE.DAT", true);
+  game.platform->disk().setReadOnly(game.folder.path() + "/game/SAVE.DAT", true);
   EXPECT_EQ(write(file, "SAVE.DAT", "x"), "3 0 0");
   EXPECT_EQ(write(file, "none/SAVE.DAT", "x"), "3 0 0");
   EXPECT_EQ(write(file, "Z:\\tmp\\SAVE.DAT", "x"), "3 0 0");
@@ -146,12 +146,12 @@ TEST_F(FileObjectTest, CopiesWhenNewer) {
     return CopyFileIfNewer(files, {.source = from, .destination = to}, mode);
   };
   const HostPath source = game.make("source.txt", "one");
-  game.disk->setWritten(source, {130000000000000000});
+  game.platform->disk().setWritten(source, {130000000000000000});
   EXPECT_EQ(copy("source.txt", "copy.txt", CopyMode::kWhenNewer), 0);
   EXPECT_EQ(copy("source.txt", "copy.txt", CopyMode::kWhenNewer), 1);  // the copy is as old as its source
   EXPECT_EQ(copy("source.txt", "copy.txt", CopyMode::kWhenMissing), 2);
   game.make("source.txt", "two");
-  game.disk->setReadOnly(game.folder.path() + "/game/copy.txt", true);
+  game.platform->disk().setReadOnly(game.folder.path() + "/game/copy.txt", true);
   EXPECT_EQ(copy("source.txt", "copy.txt", CopyMode::kWhenNewer), 0);
   EXPECT_EQ(game.textOf("copy.txt"), "two");
   EXPECT_EQ(copy("copy.txt", "COPY.TXT", CopyMode::kAlways), -1);

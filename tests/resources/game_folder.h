@@ -3,24 +3,12 @@
 
 #include <string>
 
-#include "platform/host_disk.h"
-#include "platform/host_system.h"
+#include "platform/offline/offline.h"
 #include "platform/temporary_folder.h"
 #include "resources/file_system.h"
 #include "resources/yrc_archive.h"
 
 namespace vn {
-
-class TestSystem : public HostSystem {
- public:
-  using HostSystem::HostSystem;
-  std::optional<std::string> clipboardText() override { return std::nullopt; }
-  bool setClipboardText(const std::string&) override { return false; }
-  void keepAwake(bool) override {}
-  bool openAddress(const std::string&) override { return false; }
-  bool openFolder(const std::string&) override { return false; }
-  std::vector<std::string> windowTitles() override { return {}; }
-};
 
 struct GameFolder {
   GameFolder() {
@@ -38,9 +26,9 @@ struct GameFolder {
   }
 
   TemporaryFolder folder;
-  std::unique_ptr<Disk> disk = makeHostDisk(folder.path() + "/home/temporary");
-  TestSystem system{folder.path() + "/home"};
-  FileSystem files{*disk, system};
+  std::unique_ptr<OfflinePlatform> platform =
+      makeOfflinePlatform({.home = folder.path() + "/home", .virtualTime = false});
+  FileSystem files{platform->disk(), platform->system()};
 };
 
 }  // namespace vn

@@ -11,7 +11,8 @@
 
 namespace vn {
 
-constexpr int kStandstillCode = 124;  // exit code of a process whose threads all wait for each other
+// Exit code of a process whose threads all wait for each other.
+constexpr int kStandstillCode = 124;
 
 struct OfflineOptions {
   std::string home;                            // host folder that holds the special folders; empty: a temporary one

@@ -1,0 +1,159 @@
+#include "rehearse/cues.h"
+
+#include <algorithm>
+#include <charconv>
+#include <optional>
+
+#include "platform/keys.h"
+#include "rehearse/picture.h"
+
+namespace vn {
+
+namespace {
+
+using Act = std::function<void(Stage&)>;
+using Kind = WindowEvent::Kind;
+
+constexpr uint32_t kLatest = 0x7FFFFFFF;  // half of the clock's range, in which times can be compared
+
+std::string_view trimmed(std::string_view text) {
+  constexpr std::string_view kBlanks = " \t\r";
+  const size_t first = text.find_first_not_of(kBlanks);
+  return first == text.npos ? "" : text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+}
+
+// Takes the first word off `text`.
+std::string_view takeWord(std::string_view& text) {
+  const std::string_view word = text.substr(0, text.find_first_of(" \t"));
+  text = trimmed(text.substr(word.size()));
+  return word;
+}
+
+template <class Number>
+std::optional<Number> takeNumber(std::string_view& text) {
+  const std::string_view word = takeWord(text);
+  Number number{};
+  const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
+  if (word.empty() || error != std::errc() || end != word.data() + word.size()) return std::nullopt;
+  return number;
+}
+
+Act put(WindowEvent event) {
+  return [event](Stage& stage) { stage.platform.put(event); };
+}
+
+Act picture(std::string_view name) {
+  if (name.empty() || name.find('/') != name.npos || name == "." || name == "..") return nullptr;
+  return [name = std::string(name)](Stage& stage) {
+    const Size size = stage.platform.pictureSize();
+    if (!savePicture(stage.out + "/" + name, size, stage.platform.window().shownPicture()))
+      logError("cannot save the picture " + fromUtf8(name));
+  };
+}
+
+Act move(std::string_view rest) {
+  const auto x = takeNumber<int32_t>(rest), y = takeNumber<int32_t>(rest);
+  if (!x || !y || !rest.empty()) return nullptr;
+  return put({.kind = WindowEvent::kPointer, .position = {*x, *y}});
+}
+
+Act buttons(std::string_view name, std::vector<Kind> kinds) {
+  static constexpr std::string_view kNames[] = {"left", "right", "middle"};
+  const auto found = std::find(std::begin(kNames), std::end(kNames), name);
+  if (found == std::end(kNames)) return nullptr;
+  return [code = static_cast<int32_t>(found - std::begin(kNames)), kinds = std::move(kinds)](Stage& stage) {
+    const Point position = stage.platform.window().pointer().value_or(Point{});
+    for (const Kind kind : kinds) stage.platform.put({.kind = kind, .code = code, .position = position});
+  };
+}
+
+Act wheel(std::string_view rest) {
+  const auto steps = takeNumber<int32_t>(rest);
+  if (!steps || !rest.empty()) return nullptr;
+  return put({.kind = WindowEvent::kWheel, .code = *steps});
+}
+
+Act keys(std::string_view name, std::vector<Kind> kinds) {
+  const int32_t code = keyFromName(name);
+  if (code == 0) return nullptr;
+  return [code, kinds = std::move(kinds)](Stage& stage) {
+    for (const Kind kind : kinds) stage.platform.put({.kind = kind, .code = code});
+  };
+}
+
+Act type(std::string_view text) {
+  if (text.empty()) return nullptr;
+  return put({.kind = WindowEvent::kText, .text = fromUtf8(text)});
+}
+
+Act drop(std::string_view path) {
+  if (path.empty()) return nullptr;
+  return [path = std::string(path)](Stage& stage) {
+    stage.platform.put({.kind = WindowEvent::kDrop, .files = {path.starts_with('/') ? path : stage.game + "/" + path}});
+  };
+}
+
+Act stop(std::string_view) {
+  return [](Stage& stage) {
+    const std::string reason = stage.platform.standstill();
+    if (!reason.empty()) logError(reason);
+    stage.finish(reason.empty() ? 0 : kStandstillCode);
+  };
+}
+
+// Every cue behind its time. One that cannot be understood gives no action.
+constexpr struct {
+  std::string_view name;
+  Act (*read)(std::string_view rest);
+} kCues[] = {
+    {"picture", picture},  // NAME: the picture as shown, as a file in OUT: PNG, or by its name a 24-bit bitmap
+    {"move", move},        // X Y: the pointer, in game pixels
+    {"click",
+     [](std::string_view button) {
+       return buttons(button, {Kind::kButtonDown, Kind::kButtonUp});
+     }},
+    {"press", [](std::string_view button) { return buttons(button, {Kind::kButtonDown}); }},
+    {"release", [](std::string_view button) { return buttons(button, {Kind::kButtonUp}); }},
+    {"wheel", wheel},  // STEPS: up is positive
+    {"tap",
+     [](std::string_view key) {
+       return keys(key, {Kind::kKeyDown, Kind::kKeyUp});
+     }},  // as SDL names it
+    {"hold", [](std::string_view key) { return keys(key, {Kind::kKeyDown}); }},
+    {"let", [](std::string_view key) { return keys(key, {Kind::kKeyUp}); }},
+    {"type", type},  // TEXT: as an input method would commit it
+    {"drop", drop},  // FILE: in the game's folder, or a whole host path
+    {"close", [](std::string_view) { return put({.kind = Kind::kClose}); }},
+    {"end", [](std::string_view) { return put({.kind = Kind::kSessionEnd}); }},
+    {"stop", stop},  // ends the rehearsal, whatever the program does
+};
+
+}  // namespace
+
+bool readCues(std::string_view text, Cues& cues, std::string& error) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
+  for (int number = 1; !text.empty(); ++number) {
+    const std::string_view line = text.substr(0, text.find('\n'));
+    text.remove_prefix(std::min(text.size(), line.size() + 1));
+    std::string_view rest = trimmed(line);
+    if (rest.empty() || rest.starts_with('#')) continue;
+    if (std::string_view answer = rest; takeWord(answer) == "answer" && !answer.empty()) {
+      cues.answers.push_back(fromUtf8(answer));
+      continue;
+    }
+    const auto time = takeNumber<uint32_t>(rest);
+    const std::string_view name = takeWord(rest);
+    const auto cue =
+        std::find_if(std::begin(kCues), std::end(kCues), [&](const auto& cue) { return cue.name == name; });
+    Act act = time && *time <= kLatest && cue != std::end(kCues) ? cue->read(rest) : nullptr;
+    if (!act) {
+      error = "line " + std::to_string(number) + ": " + std::string(trimmed(line));
+      return false;
+    }
+    cues.list.push_back({*time, std::move(act)});
+  }
+  return true;
+}
+
+}  // namespace vn
