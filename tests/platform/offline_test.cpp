@@ -74,7 +74,7 @@ TEST(Offline, ServesCallsToTheWindowThreadUntilItCloses) {
   sleepFor(100);  // the game asks again and waits
   window.close();
   game.join();
-  EXPECT_EQ(story, "served served served refused");
+  EXPECT_EQ(story, "served served refused");
 }
 
 TEST(Offline, AnswersDialogsAsTold) {

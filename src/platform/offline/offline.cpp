@@ -9,6 +9,7 @@
 #include <map>
 #include <optional>
 
+#include "base/text.h"
 #include "platform/host_disk.h"
 #include "platform/host_system.h"
 #include "platform/mixer_core.h"
@@ -31,7 +32,8 @@ class OfflineSystem : public HostSystem {
   }
   void keepAwake(bool) override {}
   bool openAddress(const std::string& address) override {
-    if (!address.starts_with("http://") && !address.starts_with("https://")) return false;
+    const std::string kind = toLower(address.substr(0, 8));
+    if (!kind.starts_with("http://") && !kind.starts_with("https://")) return false;
     logInfo("web page: " + address);
     return true;
   }

@@ -25,10 +25,11 @@ void OfflineWindow::put(const WindowEvent& event) {
   const bool isKey = event.code > 0 && event.code < 256;
   switch (event.kind) {
     case WindowEvent::kPointer:
+      if (pointer_ == event.position) return;
+      [[fallthrough]];
     case WindowEvent::kButtonDown:
     case WindowEvent::kButtonUp:
-      pointer_ = event.position;
-      clientPointer_ = toClient(event.position, picture_, OfflineWindow::pictureArea());
+      OfflineWindow::movePointer(event.position);
       break;
     case WindowEvent::kPointerLeft:
       pointer_.reset();
@@ -109,15 +110,17 @@ bool OfflineWindow::waitForEvent(uint32_t milliseconds) {
   const uint32_t start = now();
   Event arrived;
   for (;;) {
-    serveCalls();
+    const bool served = serveCalls();
+    const uint32_t passed = now() - start;
     {
       ScopedHold hold(lock_);
       std::erase(waiting_, &arrived);
-      const uint32_t passed = now() - start;
-      if (!events_.empty() || (milliseconds != kForever && passed >= milliseconds)) return !events_.empty();
+      const bool over = milliseconds != kForever && passed >= milliseconds;
+      // What was served, or the window's end, may concern the caller as well.
+      if (!events_.empty() || over || served || closed_) return !events_.empty();
       waiting_.push_back(&arrived);
     }
-    arrived.wait(milliseconds == kForever ? kPiece : std::min(kPiece, milliseconds - (now() - start)));
+    arrived.wait(milliseconds == kForever ? kPiece : std::min(kPiece, milliseconds - passed));
   }
 }
 
@@ -139,13 +142,13 @@ bool OfflineWindow::callOnWindowThread(const std::function<void()>& work) {
   return call.done;
 }
 
-void OfflineWindow::serveCalls() {
-  if (currentThread() != windowThread_) return;
-  for (;;) {
+bool OfflineWindow::serveCalls() {
+  if (currentThread() != windowThread_) return false;
+  for (bool served = false;; served = true) {
     Call* call;
     {
       ScopedHold hold(lock_);
-      if (calls_.empty()) return;
+      if (calls_.empty()) return served;
       call = calls_.front();
       calls_.pop_front();
     }
@@ -301,7 +304,12 @@ Point OfflineWindow::clientPointer() const {
   return clientPointer_;
 }
 
-void OfflineWindow::movePointer(Point position) { put({.kind = WindowEvent::kPointer, .position = position}); }
+void OfflineWindow::movePointer(Point position) {
+  ScopedHold hold(lock_);
+  const bool inside = Rect{0, 0, picture_.width, picture_.height}.contains(position);
+  pointer_ = inside ? std::optional(position) : std::nullopt;
+  clientPointer_ = toClient(position, picture_, OfflineWindow::pictureArea());
+}
 
 bool OfflineWindow::keyHeld(int32_t code) const {
   ScopedHold hold(lock_);

@@ -65,12 +65,12 @@ class OfflineWindow : public Window {
   std::string rendererName() const override { return "offline"; }
 
   Size pictureSize() const;
-  void serveCalls();  // the calls of other threads, when the window thread asks
 
  private:
   static constexpr int32_t kRefreshRate = 60;
   struct Call;
 
+  bool serveCalls();  // of other threads, when the window thread asks; true when there was one
   void tellWaiting();
 
   const Size desktop_;
