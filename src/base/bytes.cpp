@@ -22,6 +22,8 @@ std::string_view ByteReader::fixedText(size_t size) {
   return field.substr(0, std::min(field.find('\0'), field.size()));
 }
 
+void ByteWriter::bytes(ByteView data) { data_.insert(data_.end(), data.begin(), data.end()); }
+
 void ByteWriter::fixedText(std::string_view text, size_t size) {
   if (size == 0) return;
   const std::string_view part = cutToBytes(text, size - 1);

@@ -83,14 +83,13 @@ class ByteWriter {
   template <class T>
   void write(T value) {
     static_assert(std::is_trivially_copyable_v<T>);
-    data_.resize(data_.size() + sizeof(T));
-    std::memcpy(data_.data() + data_.size() - sizeof(T), &value, sizeof(T));
+    bytes({reinterpret_cast<const uint8_t*>(&value), sizeof(T)});
   }
   void u8(uint8_t value) { write(value); }
   void u16(uint16_t value) { write(value); }
   void u32(uint32_t value) { write(value); }
   void i32(int32_t value) { write(value); }
-  void bytes(ByteView data) { data_.insert(data_.end(), data.begin(), data.end()); }
+  void bytes(ByteView data);  // not inline: there the compiler sees overflows that cannot happen
   void text(std::string_view text) { bytes(asBytes(text)); }
   void zeroText(std::string_view text) {
     bytes(asBytes(text));

@@ -117,4 +117,19 @@ bool lzssUnpack(ByteView packed, std::span<uint8_t> target, size_t* used) {
   return true;
 }
 
+StoredData lzssStore(Bytes source) {
+  const auto size = static_cast<uint32_t>(source.size());
+  if (std::optional<Bytes> packed = lzssPack(source)) return {std::move(*packed), size};
+  return {std::move(source), 0};
+}
+
+std::optional<Bytes> lzssRestore(ByteView stored, uint32_t unpackedSize) {
+  if (unpackedSize == 0) return Bytes(stored.begin(), stored.end());
+  // A flag byte and eight references of two bytes give 144 bytes at most.
+  if (unpackedSize > (stored.size() / 17 + 1) * 8 * kLongest) return std::nullopt;
+  Bytes data(unpackedSize);
+  if (!lzssUnpack(stored, data)) return std::nullopt;
+  return data;
+}
+
 }  // namespace vn

@@ -15,4 +15,13 @@ std::optional<Bytes> lzssPack(ByteView source);
 // Fills `target` exactly. False when the packed data end too early; `used` receives the number of packed bytes read.
 bool lzssUnpack(ByteView packed, std::span<uint8_t> target, size_t* used = nullptr);
 
+// What stored files keep: data packed when that pays off, else as they are, and then `unpackedSize` is 0.
+struct StoredData {
+  Bytes data;
+  uint32_t unpackedSize = 0;
+};
+StoredData lzssStore(Bytes source);
+// Nothing when the data are damaged; a size that they cannot have is refused before any memory is taken.
+std::optional<Bytes> lzssRestore(ByteView stored, uint32_t unpackedSize);
+
 }  // namespace vn
