@@ -1,0 +1,180 @@
+#include "gamekit/script.h"
+
+#include "base/text.h"
+#include "gamekit/script_code.h"
+
+namespace vn::gamekit {
+
+struct ScriptProject::Parts {
+  IncludeReader readInclude;
+  SharedNames shared;
+  std::vector<std::pair<std::string, ScriptSource>> sources;
+  std::map<std::string, LibraryFunction> library;
+  ScriptNames names{shared, library};
+};
+
+namespace {
+
+constexpr const char* kLibraryName = "FUNC_LIB";
+
+void writeName(ByteWriter& to, const std::string& name) {
+  to.u8(static_cast<uint8_t>(name.size() + 1));
+  to.zeroText(name);
+}
+
+void writeLinks(ByteWriter& to, const std::vector<std::pair<uint32_t, uint32_t>>& links) {
+  to.u32(static_cast<uint32_t>(links.size()));
+  for (const auto& [at, value] : links) {
+    to.u32(at);
+    to.u32(value);
+  }
+}
+
+Bytes scriptFile(std::string_view magic, const std::string& name, const ScriptCode& code) {
+  ByteWriter file;
+  file.text(magic);
+  file.u32(static_cast<uint32_t>(name.size()));
+  file.text(name);
+  file.u32(code.operationBytes);
+  file.u32(static_cast<uint32_t>(code.code.size()));
+  file.bytes(code.code);
+  for (const auto& table : code.links) writeLinks(file, table);
+  file.u32(0);
+  return file.take();
+}
+
+// Every variable has its place in one image of data; a text is a reference to its room, and words may hold the
+// addresses of texts behind all variables.
+Bytes variableFile(const SharedNames& shared) {
+  ByteWriter data, entries;
+  std::vector<std::pair<uint32_t, uint32_t>> addresses;
+  std::vector<std::pair<uint32_t, std::string>> texts;
+  for (const VariableSource& variable : shared.variables) {
+    const auto offset = static_cast<uint32_t>(data.position());
+    const uint32_t size = variable.textSize ? variable.textSize : variable.words * 4;
+    if (size == 0 || size > 0x1000000) variable.place.fail("'" + variable.name + "' has no sensible size");
+    Bytes value(size);
+    if (variable.textSize) {
+      const std::string text = variable.values.empty() ? "" : gameText(variable.place, variable.values[0].text);
+      if (text.size() >= size) variable.place.fail("the text has more than " + std::to_string(size - 1) + " bytes");
+      std::copy(text.begin(), text.end(), value.begin());
+    } else if (variable.values.size() > variable.words) {
+      variable.place.fail("there are more values than words");
+    }
+    data.bytes(value);
+    while (data.position() % 4) data.u8(0);
+    for (uint32_t i = 0; !variable.textSize && i < variable.values.size(); ++i) {
+      const Expression& first = variable.values[i];
+      if (first.kind == Expression::kText)
+        texts.emplace_back(offset + i * 4, gameText(variable.place, first.text));
+      else if (const std::optional<uint32_t> number = constantNumber(first, shared))
+        data.patch(offset + i * 4, *number);
+      else
+        variable.place.fail("a first value is a number or a text");
+    }
+    entries.u8(variable.textSize ? 1 : 0);
+    entries.u8(variable.scope);
+    entries.u32(offset);
+    entries.u32(size);
+  }
+  for (const auto& [at, text] : texts) {
+    addresses.emplace_back(at, static_cast<uint32_t>(data.position()));
+    data.zeroText(text);
+  }
+  ByteWriter file;
+  file.text("SOB1");
+  file.u32(static_cast<uint32_t>(data.position()));
+  file.bytes(data.data());
+  file.u32(static_cast<uint32_t>(shared.variables.size()));
+  file.bytes(entries.data());
+  writeLinks(file, addresses);
+  file.u32(0);
+  return file.take();
+}
+
+Bytes voiceFile(const std::vector<SpeakerSource>& speakers) {
+  const auto text = [](const std::string& utf8) { return gameText({"speaker", 0}, utf8); };
+  ByteWriter groups;
+  uint32_t prefixes = 0;
+  for (const SpeakerSource& speaker : speakers) {
+    writeName(groups, text(speaker.name));
+    if (speaker.altName.empty())
+      groups.u8(0);
+    else
+      writeName(groups, text(speaker.altName));
+    groups.u32(static_cast<uint32_t>(speaker.prefixes.size()));
+    for (const std::string& prefix : speaker.prefixes) writeName(groups, text(prefix));
+    prefixes += static_cast<uint32_t>(speaker.prefixes.size());
+  }
+  ByteWriter file;
+  writeName(file, "OGG");
+  file.u32(prefixes);
+  file.u32(static_cast<uint32_t>(speakers.size()));
+  file.bytes(groups.data());
+  return file.take();
+}
+
+}  // namespace
+
+ScriptProject::ScriptProject(std::function<std::string(const std::string&)> readInclude)
+    : parts_(std::make_unique<Parts>()) {
+  parts_->readInclude = std::move(readInclude);
+}
+ScriptProject::~ScriptProject() = default;
+
+void ScriptProject::add(const std::string& name, const std::string& fileName, const std::string& text) {
+  parts_->sources.emplace_back(toUpper(name), parseScript({fileName, 1}, text, parts_->shared, parts_->readInclude));
+}
+
+std::map<std::string, Bytes> ScriptProject::build() {
+  std::map<std::string, Bytes> files;
+  const SharedNames& shared = parts_->shared;
+  if (!shared.variables.empty()) files["USER_VAR.SOB"] = variableFile(shared);
+  if (!shared.speakers.empty()) files["VOICEINF.DAT"] = voiceFile(shared.speakers);
+
+  // The library first: all others call it by the places of its functions.
+  for (const auto& [name, source] : parts_->sources)
+    if (name == kLibraryName) {
+      CodeMaker code(parts_->names);
+      const std::map<std::string, LibraryFunction> functions = code.addLibrary(source);
+      files[name + ".SOB"] = scriptFile("SOB2", name, code.finish());
+      parts_->library = functions;
+    }
+  ByteWriter blocks;
+  uint16_t count = 0;
+  bool anyFlags = false;
+  for (const auto& [name, source] : parts_->sources) {
+    anyFlags |= source.hasFlags;
+    if (name == kLibraryName) continue;
+    CodeMaker code(parts_->names);
+    code.addScript(source);
+    files[name + ".SOB"] = scriptFile("SOB0", name, code.finish());
+    writeName(blocks, name);
+    blocks.u16(static_cast<uint16_t>(source.flagsA));
+    blocks.u16(static_cast<uint16_t>(source.flagsB));
+    ++count;
+  }
+  if (anyFlags) {
+    ByteWriter list;
+    list.u16(count);
+    list.bytes(blocks.data());
+    files["SOB_INIT.DAT"] = list.take();
+  }
+  return files;
+}
+
+ScriptCode ScriptProject::compileStatements(const std::string& fileName, int line, const std::string& text) {
+  CodeMaker code(parts_->names);
+  code.addScript(parseScript({fileName, line}, text, parts_->shared, parts_->readInclude));
+  return code.finish();
+}
+
+ScriptCode ScriptProject::compileExpression(const std::string& fileName, int line, const std::string& text) {
+  CodeMaker code(parts_->names);
+  code.addExpression(parseExpression({fileName, line}, text));
+  return code.finish();
+}
+
+int ScriptProject::variableIndex(const std::string& name) const { return parts_->names.variableIndex(name); }
+
+}  // namespace vn::gamekit

@@ -1,0 +1,620 @@
+#include "gamekit/script_code.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "platform/encoding.h"
+#include "scenario/commands/command_names.h"
+
+namespace vn::gamekit {
+
+namespace {
+
+enum Operation : uint32_t {
+  kYield = 0,
+  kReturn = 1,
+  kReturnValue = 2,
+  kGetResult = 3,
+  kCallCode = 4,
+  kCommand = 5,
+  kJump = 6,
+  kPush = 8,
+  kPop = 10,
+  kReserve = 11,
+  kDrop = 12,
+  kAdd = 13,
+  kSubtract = 14,
+  kBitNot = 22,
+  kNot = 23,
+  kShiftLeft = 25,
+  kIncrement = 26,
+  kDecrement = 27,
+  kIncrementSlot = 28,
+  kDecrementSlot = 29,
+  kJumpIfZero = 30,
+  kSet = 31,
+  kCopy = 32,
+  kSetSlot = 34,
+  kGetSlot = 35,
+  kSlotAddress = 40
+};
+
+struct BinaryOperation {
+  const char* sign;
+  uint32_t operation;
+  const char* opposite;  // of comparisons
+};
+constexpr BinaryOperation kBinaryOperations[] = {
+    {"+", 13, nullptr},   {"-", 14, nullptr}, {"*", 15, nullptr}, {"/", 16, nullptr}, {"%", 17, nullptr},
+    {"mod", 18, nullptr}, {"&", 19, nullptr}, {"|", 20, nullptr}, {"^", 21, nullptr}, {">>", 24, nullptr},
+    {"<<", 25, nullptr},  {"<", 41, ">="},    {"<=", 42, ">"},    {">", 43, "<="},    {">=", 44, "<"},
+    {"==", 45, "!="},     {"!=", 46, "=="}};
+
+const BinaryOperation* findBinary(const std::string& sign) {
+  for (const BinaryOperation& each : kBinaryOperations)
+    if (sign == each.sign) return &each;
+  return nullptr;  // "and", "or"
+}
+
+uint32_t calculate(const Expression& expression, uint32_t a, uint32_t b) {
+  const auto left = static_cast<int32_t>(a), right = static_cast<int32_t>(b);
+  const uint32_t operation = findBinary(expression.text)->operation;
+  if (operation >= 16 && operation <= 18 && (right == 0 || right == -1))
+    expression.place.fail("this division cannot be made");
+  switch (operation) {
+    case 13:
+      return a + b;
+    case 14:
+      return a - b;
+    case 15:
+      return a * b;
+    case 16:
+      return left / right;
+    case 17:
+      return left % right;
+    case 18:
+      return left % right < 0 ? left % right + right : left % right;
+    case 19:
+      return a & b;
+    case 20:
+      return a | b;
+    case 21:
+      return a ^ b;
+    case 24:
+      return left >> (b & 31);
+    case 25:
+      return a << (b & 31);
+    case 41:
+      return left < right;
+    case 42:
+      return left <= right;
+    case 43:
+      return left > right;
+    case 44:
+      return left >= right;
+    case 45:
+      return a == b;
+    default:
+      return a != b;
+  }
+}
+
+// Scripts name a command with or without its "Cmd".
+int findCommand(const std::string& name) {
+  for (int i = 0; i < kCommandCount; ++i)
+    if (kCommandNames[i] == name || (kCommandNames[i].starts_with("Cmd") && kCommandNames[i].substr(3) == name))
+      return i;
+  return -1;
+}
+
+int findEngineVariable(const std::string& name) {
+  static const char* const kNames[] = {"retNvsExp", "ScriptBootFlg", "retAppProc"};
+  const auto found = std::find(std::begin(kNames), std::end(kNames), name);
+  return found == std::end(kNames) ? -1 : static_cast<int>(found - kNames);
+}
+
+uint32_t localWords(const std::vector<Statement>& statements, const SharedNames& names) {
+  uint32_t words = 0;
+  for (const Statement& each : statements) {
+    if (each.kind == Statement::kLocal)
+      words += each.expressions.size() == 1 ? constantNumber(each.expressions[0], names).value_or(0) : 1;
+    words += localWords(each.body, names) + localWords(each.otherwise, names);
+  }
+  return words;
+}
+
+}  // namespace
+
+int ScriptNames::variableIndex(const std::string& name) const {
+  for (size_t i = 0; i < shared.variables.size(); ++i)
+    if (shared.variables[i].name == name) return static_cast<int>(i);
+  return -1;
+}
+
+std::string gameText(const SourcePlace& place, const std::string& utf8) {
+  std::string bytes;
+  if (!fromUtf8Exactly(utf8, bytes)) place.fail("the text has characters that games cannot show");
+  return bytes;
+}
+
+std::optional<uint32_t> constantNumber(const Expression& expression, const SharedNames& names) {
+  switch (expression.kind) {
+    case Expression::kNumber:
+      return expression.number;
+    case Expression::kName: {
+      const auto found = names.constants.find(expression.text);
+      return found == names.constants.end() ? std::nullopt : constantNumber(found->second, names);
+    }
+    case Expression::kUnary: {
+      const std::optional<uint32_t> value = constantNumber(expression.parts[0], names);
+      if (!value) return std::nullopt;
+      return expression.text == "-" ? 0 - *value : expression.text == "~" ? ~*value : *value == 0;
+    }
+    case Expression::kBinary: {
+      const std::optional<uint32_t> a = constantNumber(expression.parts[0], names);
+      const std::optional<uint32_t> b = constantNumber(expression.parts[1], names);
+      if (!a || !b || !findBinary(expression.text)) return std::nullopt;
+      return calculate(expression, *a, *b);
+    }
+    default:
+      return std::nullopt;
+  }
+}
+
+uint32_t CodeMaker::newLabel() {
+  labels_.push_back(-1);
+  return static_cast<uint32_t>(labels_.size()) - 1;
+}
+
+void CodeMaker::emit(uint32_t operation, std::initializer_list<Operand> operands) {
+  words_.push_back(number(operation));
+  for (const Operand& each : operands) {
+    if (each.link == Operand::kSlot) place(each.value);
+    words_.push_back(each.link == Operand::kSlot ? number(0) : each);
+  }
+}
+
+uint32_t CodeMaker::dataWords(std::vector<Operand> words) {
+  const uint32_t label = newLabel();
+  data_.emplace_back(label, std::move(words));
+  return label;
+}
+
+const CodeMaker::Local* CodeMaker::findLocal(const std::string& name) const {
+  for (const auto* locals : {&frame_, &locals_})
+    if (const auto found = locals->find(name); found != locals->end()) return &found->second;
+  return nullptr;
+}
+
+uint32_t CodeMaker::stackSlot(const Local& local) const { return frameBytes_ + pushed_ - local.position; }
+
+std::optional<CodeMaker::Operand> CodeMaker::constant(const Expression& expression) {
+  if (const std::optional<uint32_t> value = constantNumber(expression, names_.shared)) return number(*value);
+  if (expression.kind == Expression::kText) {
+    const auto [found, isNew] = texts_.try_emplace(gameText(expression.place, expression.text), 0);
+    if (isNew) found->second = newLabel();
+    return address(found->second);
+  }
+  const bool isAddress = expression.kind == Expression::kAddress;
+  const Expression& name = isAddress ? expression.parts[0] : expression;
+  if (name.kind != Expression::kName) return std::nullopt;
+  if (const auto found = names_.shared.constants.find(name.text); found != names_.shared.constants.end() && !isAddress)
+    return constant(found->second);
+  if (const Local* local = findLocal(name.text)) {
+    if (local->onStack || !(isAddress || local->isArray)) return std::nullopt;
+    return address(local->position);
+  }
+  const int variable = names_.variableIndex(name.text);
+  if (variable >= 0 && (isAddress || names_.shared.variables[variable].isArray))
+    return Operand{Operand::kVariable, static_cast<uint32_t>(variable)};
+  const int engine = findEngineVariable(name.text);
+  if (engine >= 0 && isAddress) return Operand{Operand::kEngineVariable, static_cast<uint32_t>(engine)};
+  return std::nullopt;
+}
+
+bool CodeMaker::callsFunction(const Expression& expression) const {
+  if (expression.kind == Expression::kCall && findCommand(expression.text) < 0) return true;
+  return std::any_of(expression.parts.begin(), expression.parts.end(), [&](const auto& e) { return callsFunction(e); });
+}
+
+// For the next operation that is emitted.
+CodeMaker::Operand CodeMaker::operand(const Expression& expression) {
+  if (const std::optional<Operand> value = constant(expression)) return *value;
+  const uint32_t label = newLabel();
+  compute(expression, address(label));
+  return {Operand::kSlot, label};
+}
+
+// The words of an operation are not the function's own when it calls itself: a first operand that would wait there for
+// a second one that calls a function waits on the stack.
+std::pair<CodeMaker::Operand, CodeMaker::Operand> CodeMaker::operands(const Expression& first,
+                                                                      const Expression& second) {
+  if (constant(first) || !callsFunction(second)) {
+    const Operand a = operand(first);
+    return {a, operand(second)};
+  }
+  emit(kPush, {operand(first)});
+  pushed_ += 4;
+  const Operand b = operand(second);
+  const uint32_t label = newLabel();
+  emit(kPop, {address(label)});
+  pushed_ -= 4;
+  return {{Operand::kSlot, label}, b};
+}
+
+// Stores the value at the address `target`.
+void CodeMaker::compute(const Expression& expression, Operand target) {
+  if (const std::optional<Operand> value = constant(expression)) return emit(kSet, {*value, target});
+  switch (expression.kind) {
+    case Expression::kName:
+      return computeName(expression, target);
+    case Expression::kAddress:
+      return computeAddress(expression.parts[0], target);
+    case Expression::kIndex: {
+      Expression place{Expression::kAddress, expression.place};
+      place.parts.push_back(expression);
+      return emit(kCopy, {operand(place), target});
+    }
+    case Expression::kCall: {
+      const int command = findCommand(expression.text);
+      return command < 0 ? callFunction(expression, target) : callCommand(expression, command, target);
+    }
+    case Expression::kUnary: {
+      const Operand value = operand(expression.parts[0]);
+      if (expression.text == "-") return emit(kSubtract, {number(0), value, target});
+      return emit(expression.text == "~" ? kBitNot : kNot, {value, target});
+    }
+    case Expression::kBinary: {
+      if (const BinaryOperation* found = findBinary(expression.text)) {
+        const auto [a, b] = operands(expression.parts[0], expression.parts[1]);
+        return emit(found->operation, {a, b, target});
+      }
+      const uint32_t isFalse = newLabel(), end = newLabel();
+      jumpIf(expression, isFalse, false);
+      emit(kSet, {number(1), target});
+      emit(kJump, {address(end)});
+      place(isFalse);
+      emit(kSet, {number(0), target});
+      return place(end);
+    }
+    default:
+      expression.place.fail("a double can only be an argument of a command");
+  }
+}
+
+void CodeMaker::computeName(const Expression& name, Operand target) {
+  if (const Local* local = findLocal(name.text)) {
+    if (!local->onStack) return emit(kCopy, {address(local->position), target});
+    return emit(local->isArray ? kSlotAddress : kGetSlot, {number(stackSlot(*local)), target});
+  }
+  const int variable = names_.variableIndex(name.text), engine = findEngineVariable(name.text);
+  if (variable < 0 && engine < 0) name.place.fail("there is no variable or constant '" + name.text + "'");
+  const Operand from = variable >= 0 ? Operand{Operand::kVariable, static_cast<uint32_t>(variable)}
+                                     : Operand{Operand::kEngineVariable, static_cast<uint32_t>(engine)};
+  emit(kCopy, {from, target});
+}
+
+void CodeMaker::computeAddress(const Expression& variable, Operand target) {
+  if (variable.kind == Expression::kName) {
+    const Local* local = findLocal(variable.text);
+    if (!local) variable.place.fail("there is no variable '" + variable.text + "'");
+    return emit(kSlotAddress, {number(stackSlot(*local)), target});
+  }
+  if (variable.kind != Expression::kIndex) variable.place.fail("only a variable has an address");
+  Expression base{Expression::kName, variable.place, variable.text};
+  Expression distance{Expression::kBinary, variable.place, "<<"};
+  distance.parts = {variable.parts[0], Expression{Expression::kNumber, variable.place, {}, 2}};
+  const auto [a, b] = operands(base, distance);
+  emit(kAdd, {a, b, target});
+}
+
+void CodeMaker::callCommand(const Expression& call, int command, Operand target) {
+  std::vector<Operand> arguments;
+  const uint32_t label = dataWords({});
+  const size_t block = data_.size() - 1;
+  const bool waits = std::any_of(call.parts.begin(), call.parts.end(), [&](const auto& e) { return callsFunction(e); });
+  std::vector<uint32_t> waiting;
+  for (const Expression& each : call.parts) {
+    const uint32_t at = static_cast<uint32_t>(arguments.size()) * 4;
+    if (each.kind == Expression::kDouble) {
+      const auto bits = std::bit_cast<uint64_t>(each.real);
+      arguments.push_back(number(static_cast<uint32_t>(bits)));
+      arguments.push_back(number(static_cast<uint32_t>(bits >> 32)));
+      continue;
+    }
+    const std::optional<Operand> value = constant(each);
+    arguments.push_back(value.value_or(number(0)));
+    if (value) continue;
+    if (waits) {
+      emit(kPush, {operand(each)});
+      pushed_ += 4;
+      waiting.push_back(at);
+    } else {
+      compute(each, address(label, at));
+    }
+  }
+  for (; !waiting.empty(); waiting.pop_back()) {
+    emit(kPop, {address(label, waiting.back())});
+    pushed_ -= 4;
+  }
+  const Operand first = arguments.empty() ? number(0) : address(label);
+  data_[block].second = std::move(arguments);
+  emit(kCommand, {{Operand::kCommand, static_cast<uint32_t>(command)}, first, target});
+}
+
+void CodeMaker::callFunction(const Expression& call, Operand target) {
+  const auto own = functions_.find(call.text);
+  const auto shared = names_.library.find(call.text);
+  if (own == functions_.end() && shared == names_.library.end())
+    call.place.fail("there is no command or function '" + call.text + "'");
+  const size_t parameters = own != functions_.end() ? own->second.source->parameters.size() : shared->second.parameters;
+  if (parameters != call.parts.size())
+    call.place.fail("'" + call.text + "' takes " + std::to_string(parameters) + " arguments");
+  for (const Expression& each : call.parts) {
+    emit(kPush, {operand(each)});
+    pushed_ += 4;
+  }
+  emit(kCallCode,
+       {own != functions_.end() ? address(own->second.label) : Operand{Operand::kLibrary, shared->second.offset}});
+  const auto bytes = static_cast<uint32_t>(parameters) * 4;
+  if (bytes) emit(kDrop, {number(bytes)});
+  pushed_ -= bytes;
+  emit(kGetResult, {target});
+}
+
+// The machine only jumps when a value is 0, so a condition is turned around where that saves an operation.
+void CodeMaker::jumpIf(const Expression& condition, uint32_t label, bool when) {
+  if (const std::optional<uint32_t> value = constantNumber(condition, names_.shared)) {
+    if ((*value != 0) == when) emit(kJump, {address(label)});
+    return;
+  }
+  if (condition.kind == Expression::kUnary && condition.text == "not") return jumpIf(condition.parts[0], label, !when);
+  const bool isOr = condition.text == "or";
+  if (condition.kind == Expression::kBinary && (isOr || condition.text == "and")) {
+    if (when == isOr) {
+      jumpIf(condition.parts[0], label, when);
+      return jumpIf(condition.parts[1], label, when);
+    }
+    const uint32_t decided = newLabel();
+    jumpIf(condition.parts[0], decided, isOr);
+    jumpIf(condition.parts[1], label, when);
+    return place(decided);
+  }
+  if (!when) return emit(kJumpIfZero, {operand(condition), address(label)});
+  const BinaryOperation* comparison = condition.kind == Expression::kBinary ? findBinary(condition.text) : nullptr;
+  Expression opposite = condition;
+  if (comparison && comparison->opposite) {
+    opposite.text = comparison->opposite;
+  } else {
+    opposite = Expression{Expression::kUnary, condition.place, "not"};
+    opposite.parts.push_back(condition);
+  }
+  emit(kJumpIfZero, {operand(opposite), address(label)});
+}
+
+void CodeMaker::statements(const std::vector<Statement>& list) {
+  for (const Statement& each : list) statement(each);
+}
+
+void CodeMaker::statement(const Statement& statement) {
+  const auto label = [&](const std::string& name) {
+    const auto [found, isNew] = gotos_.try_emplace(name, 0);
+    if (isNew) found->second = newLabel();
+    return found->second;
+  };
+  const auto control = [&](int command) {
+    Expression call{Expression::kCall, statement.place};
+    call.parts = statement.expressions;
+    callCommand(call, command, address(nowhere_));
+  };
+  switch (statement.kind) {
+    case Statement::kAssign:
+      return assign(statement.expressions[0], statement.expressions[1]);
+    case Statement::kEvaluate:
+      return compute(statement.expressions[0], address(nowhere_));
+    case Statement::kIf: {
+      const uint32_t otherwise = newLabel();
+      jumpIf(statement.expressions[0], otherwise, false);
+      statements(statement.body);
+      if (statement.otherwise.empty()) return place(otherwise);
+      const uint32_t end = newLabel();
+      emit(kJump, {address(end)});
+      place(otherwise);
+      statements(statement.otherwise);
+      return place(end);
+    }
+    case Statement::kWhile: {
+      const uint32_t again = newLabel();
+      loops_.push_back({newLabel(), newLabel()});
+      const Loop loop = loops_.back();
+      emit(kJump, {address(loop.next)});
+      place(again);
+      statements(statement.body);
+      place(loop.next);
+      jumpIf(statement.expressions[0], again, true);
+      place(loop.end);
+      return loops_.pop_back();
+    }
+    case Statement::kBreak:
+    case Statement::kContinue:
+      if (loops_.empty()) statement.place.fail("there is no loop around this");
+      return emit(kJump, {address(statement.kind == Statement::kBreak ? loops_.back().end : loops_.back().next)});
+    case Statement::kReturn:
+      if (!inside_) return emit(kReturn);
+      if (statement.expressions.empty()) {
+        leaveFrame();
+        return emit(kReturn);
+      } else {
+        const Operand value = operand(statement.expressions[0]);
+        leaveFrame();
+        return emit(kReturnValue, {value});
+      }
+    case Statement::kLabel:
+      if (labels_[label(statement.name)] >= 0) statement.place.fail("there is a second label '" + statement.name + "'");
+      return place(label(statement.name));
+    case Statement::kGoto:
+      gotoPlaces_.emplace_back(label(statement.name), statement.place);
+      return emit(kJump, {address(label(statement.name))});
+    case Statement::kLocal:
+      return declareLocal(statement);
+    case Statement::kYield:
+      return emit(kYield);
+    // The machine serves these when the code yields or ends.
+    case Statement::kCall:
+      control(0);
+      return emit(kYield);
+    case Statement::kJump:
+      if (inside_) statement.place.fail("a function cannot jump to another script");
+      control(1);
+      return emit(kReturn);
+    case Statement::kEnd:
+      control(2);
+      return emit(kYield);
+  }
+}
+
+void CodeMaker::assign(const Expression& target, const Expression& value) {
+  if (target.kind == Expression::kIndex) {
+    Expression place{Expression::kAddress, target.place};
+    place.parts.push_back(target);
+    const auto [to, what] = operands(place, value);
+    return emit(kSet, {what, to});
+  }
+  // x = x + 1 has an operation of its own.
+  const bool steps = value.kind == Expression::kBinary && (value.text == "+" || value.text == "-") &&
+                     value.parts[0].kind == Expression::kName && value.parts[0].text == target.text &&
+                     constantNumber(value.parts[1], names_.shared) == 1u;
+  const bool up = value.text == "+";
+  const Local* local = findLocal(target.text);
+  if (local && local->isArray) target.place.fail("'" + target.text + "' is an array");
+  if (local && local->onStack) {
+    if (steps) return emit(up ? kIncrementSlot : kDecrementSlot, {number(stackSlot(*local))});
+    return emit(kSetSlot, {operand(value), number(stackSlot(*local))});
+  }
+  if (const int variable = names_.variableIndex(target.text); !local && variable >= 0) {
+    const VariableSource& source = names_.shared.variables[variable];
+    if (source.textSize) target.place.fail("copy texts with CopyText(" + target.text + ", ...)");
+    if (source.isArray) target.place.fail("'" + target.text + "' is an array");
+  }
+  Expression place{Expression::kAddress, target.place};
+  place.parts.push_back(target);
+  const std::optional<Operand> to = constant(place);
+  if (!to) target.place.fail("there is no variable '" + target.text + "'");
+  if (steps) return emit(up ? kIncrement : kDecrement, {*to});
+  compute(value, *to);
+}
+
+// A script keeps its own variables beside its code, a function keeps them on the stack.
+void CodeMaker::declareLocal(const Statement& statement) {
+  auto& locals = inside_ ? frame_ : locals_;
+  const bool isArray = statement.expressions.size() == 1;
+  const std::optional<uint32_t> words = isArray ? constantNumber(statement.expressions[0], names_.shared) : 1;
+  if (!words || *words == 0 || *words > 0x100000) statement.place.fail("the size of an array is a number");
+  if (locals.contains(statement.name)) statement.place.fail("'" + statement.name + "' is there already");
+  if (inside_) {
+    frame_[statement.name] = {true, nextLocal_, isArray};
+    nextLocal_ += *words * 4;
+  } else {
+    std::vector<Operand> values(*words);
+    if (!isArray) values[0] = constant(statement.expressions[1]).value_or(number(0));
+    locals_[statement.name] = {false, dataWords(std::move(values)), isArray};
+  }
+  if (isArray) return;
+  assign(Expression{Expression::kName, statement.place, statement.name}, statement.expressions[1]);
+}
+
+void CodeMaker::leaveFrame() {
+  if (frameBytes_) emit(kDrop, {number(frameBytes_)});
+}
+
+void CodeMaker::checkGotos() {
+  for (const auto& [label, place] : gotoPlaces_)
+    if (labels_[label] < 0) place.fail("there is no such label here");
+  gotoPlaces_.clear();
+  gotos_.clear();
+}
+
+// Its frame: the arguments, the address to return to, its own variables.
+void CodeMaker::function(const Function& function) {
+  inside_ = function.source;
+  frameBytes_ = localWords(inside_->body, names_.shared) * 4;
+  nextLocal_ = 0;
+  frame_.clear();
+  const auto count = static_cast<uint32_t>(inside_->parameters.size());
+  for (uint32_t i = 0; i < count; ++i) frame_[inside_->parameters[i]] = {true, 0 - 4 * (count - i + 1), false};
+  place(function.label);
+  if (frameBytes_) emit(kReserve, {number(frameBytes_)});
+  statements(inside_->body);
+  leaveFrame();
+  emit(kReturn);
+  checkGotos();
+  inside_ = nullptr;
+  frame_.clear();
+}
+
+void CodeMaker::addFunctions(const std::vector<FunctionSource>& sources) {
+  for (const FunctionSource& each : sources) {
+    if (findCommand(each.name) >= 0) each.place.fail("'" + each.name + "' is a command");
+    if (!functions_.try_emplace(each.name, Function{&each, newLabel()}).second)
+      each.place.fail("there is a second function '" + each.name + "'");
+  }
+}
+
+void CodeMaker::addScript(const ScriptSource& source) {
+  addFunctions(source.functions);
+  statements(source.body);
+  emit(kReturn);
+  checkGotos();
+  for (const auto& [name, each] : functions_) function(each);
+}
+
+std::map<std::string, LibraryFunction> CodeMaker::addLibrary(const ScriptSource& source) {
+  addFunctions(source.functions);
+  for (const Statement& each : source.body)
+    if (each.kind != Statement::kLocal)
+      each.place.fail("the function library holds functions and their variables only");
+  statements(source.body);  // gives the variables their first values; nobody runs this
+  std::map<std::string, LibraryFunction> offsets;
+  for (const auto& [name, each] : functions_) {
+    function(each);
+    offsets[name] = {static_cast<uint32_t>(labels_[each.label]), each.source->parameters.size()};
+  }
+  return offsets;
+}
+
+void CodeMaker::addExpression(const Expression& expression) {
+  compute(expression, {Operand::kEngineVariable, 0});
+  emit(kReturn);
+}
+
+// The operations, then words of data, then texts.
+ScriptCode CodeMaker::finish() {
+  ScriptCode result;
+  result.operationBytes = static_cast<uint32_t>(words_.size()) * 4;
+  for (auto& [label, words] : data_) {
+    place(label);
+    words_.insert(words_.end(), words.begin(), words.end());
+  }
+  ByteWriter texts;
+  const auto textsBegin = static_cast<uint32_t>(words_.size()) * 4;
+  for (const auto& [text, label] : texts_) {
+    labels_[label] = textsBegin + static_cast<uint32_t>(texts.position());
+    texts.zeroText(text);
+  }
+  ByteWriter code;
+  for (const Operand& word : words_) {
+    if (word.link == Operand::kNumber) {
+      code.u32(word.value);
+      continue;
+    }
+    const uint32_t value =
+        word.link == Operand::kLocal ? static_cast<uint32_t>(labels_[word.value]) + word.offset : word.value;
+    result.links[word.link].emplace_back(static_cast<uint32_t>(code.position()), value);
+    code.u32(0);
+  }
+  code.bytes(texts.data());
+  result.code = code.take();
+  return result;
+}
+
+}  // namespace vn::gamekit

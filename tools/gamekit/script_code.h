@@ -1,0 +1,105 @@
+// Turns statements and expressions into operations of the script machine. Most operations find their operands in the
+// words behind their number; a value that must be computed is stored there by the operations before.
+#pragma once
+
+#include <optional>
+#include <set>
+
+#include "gamekit/script.h"
+#include "gamekit/script_syntax.h"
+
+namespace vn::gamekit {
+
+struct LibraryFunction {
+  uint32_t offset;
+  size_t parameters;
+};
+
+// What code may name.
+struct ScriptNames {
+  const SharedNames& shared;
+  const std::map<std::string, LibraryFunction>& library;
+  int variableIndex(const std::string& name) const;  // -1 when there is none
+};
+
+// The bytes of a text in the game.
+std::string gameText(const SourcePlace& place, const std::string& utf8);
+// The value of an expression that is a number already in the source.
+std::optional<uint32_t> constantNumber(const Expression& expression, const SharedNames& names);
+
+class CodeMaker {
+ public:
+  explicit CodeMaker(const ScriptNames& names) : names_(names) {}
+
+  void addScript(const ScriptSource& source);
+  // Functions alone; where each stands.
+  std::map<std::string, LibraryFunction> addLibrary(const ScriptSource& source);
+  void addExpression(const Expression& expression);  // its value goes to "retNvsExp"
+  ScriptCode finish();
+
+ private:
+  // A word of the code: a number, or an address that a link table gives.
+  struct Operand {
+    enum Link { kVariable, kCommand, kEngineVariable, kLibrary, kLocal, kNumber, kSlot };
+    Link link = kNumber;
+    uint32_t value = 0;  // of kLocal: a label; of kSlot: the label of this very word, filled by earlier operations
+    uint32_t offset = 0;
+  };
+  struct Local {
+    bool onStack = false;
+    uint32_t position = 0;  // on the stack: bytes from the first word of the function's frame; else a label
+    bool isArray = false;
+  };
+  struct Function {
+    const FunctionSource* source;
+    uint32_t label;
+  };
+  struct Loop {
+    uint32_t next, end;
+  };
+
+  static Operand number(uint32_t value) { return {Operand::kNumber, value}; }
+  static Operand address(uint32_t label, uint32_t offset = 0) { return {Operand::kLocal, label, offset}; }
+  uint32_t newLabel();
+  void place(uint32_t label) { labels_[label] = static_cast<uint32_t>(words_.size()) * 4; }
+  void emit(uint32_t operation, std::initializer_list<Operand> operands = {});
+  uint32_t dataWords(std::vector<Operand> words);  // behind the operations; their label
+
+  const Local* findLocal(const std::string& name) const;
+  uint32_t stackSlot(const Local& local) const;  // as a distance from the top of the stack
+  std::optional<Operand> constant(const Expression& expression);
+  bool callsFunction(const Expression& expression) const;
+  Operand operand(const Expression& expression);
+  std::pair<Operand, Operand> operands(const Expression& first, const Expression& second);
+  void compute(const Expression& expression, Operand target);
+  void computeName(const Expression& name, Operand target);
+  void computeAddress(const Expression& variable, Operand target);
+  void callCommand(const Expression& call, int number, Operand target);
+  void callFunction(const Expression& call, Operand target);
+  void jumpIf(const Expression& condition, uint32_t label, bool when);
+
+  void addFunctions(const std::vector<FunctionSource>& sources);
+  void function(const Function& function);
+  void leaveFrame();
+  void checkGotos();
+  void statements(const std::vector<Statement>& list);
+  void statement(const Statement& statement);
+  void assign(const Expression& target, const Expression& value);
+  void declareLocal(const Statement& statement);
+
+  const ScriptNames& names_;
+  std::vector<Operand> words_;
+  std::vector<int64_t> labels_;  // byte offsets; -1 while unknown
+  std::vector<std::pair<uint32_t, std::vector<Operand>>> data_;
+  std::map<std::string, uint32_t> texts_;
+  std::map<std::string, Function> functions_;
+  std::map<std::string, Local> locals_, frame_;  // of the file, of the function
+  std::map<std::string, uint32_t> gotos_;
+  std::vector<std::pair<uint32_t, SourcePlace>> gotoPlaces_;
+  std::vector<Loop> loops_;
+  const FunctionSource* inside_ = nullptr;
+  uint32_t frameBytes_ = 0, nextLocal_ = 0, pushed_ = 0;
+  uint32_t nowhere_ = dataWords({number(0)});  // takes results that nobody wants
+};
+
+}  // namespace vn::gamekit

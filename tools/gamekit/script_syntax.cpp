@@ -1,0 +1,413 @@
+#include "gamekit/script_syntax.h"
+
+#include <bit>
+#include <cctype>
+#include <cstdlib>
+
+#include "gamekit/script.h"
+
+namespace vn::gamekit {
+
+void SourcePlace::fail(const std::string& message) const {
+  throw ScriptSourceError(file + ":" + std::to_string(line) + ": " + message);
+}
+
+namespace {
+
+struct Token {
+  enum Kind { kEnd, kNewLine, kNumber, kDouble, kText, kName, kSign };
+  Kind kind;
+  SourcePlace place;
+  std::string text;
+  uint32_t number = 0;
+  double real = 0;
+};
+
+// A line ends a statement, except inside brackets and behind a sign that cannot be the last of a statement.
+std::vector<Token> readTokens(SourcePlace place, const std::string& text) {
+  std::vector<Token> tokens;
+  int brackets = 0;
+  const auto isNameByte = [](unsigned char c) { return std::isalnum(c) || c == '_' || c >= 0x80; };
+  for (size_t at = 0; at < text.size();) {
+    const char c = text[at];
+    if (c == '\n') {
+      const bool open = !tokens.empty() && tokens.back().kind == Token::kSign &&
+                        std::string_view("{}):]").find(tokens.back().text[0]) == std::string_view::npos;
+      if (brackets == 0 && !open) tokens.push_back({Token::kNewLine, place, "end of line"});
+      ++place.line;
+      ++at;
+    } else if (std::isspace(static_cast<unsigned char>(c))) {
+      ++at;
+    } else if (text.compare(at, 2, "//") == 0) {
+      at = std::min(text.find('\n', at), text.size());
+    } else if (c == '"') {
+      Token token{Token::kText, place};
+      for (++at; at < text.size() && text[at] != '"'; ++at) {
+        if (text[at] == '\n') place.fail("a text has no end");
+        if (text[at] != '\\') {
+          token.text += text[at];
+          continue;
+        }
+        const size_t escape = std::string_view("nrt\\\"").find(++at < text.size() ? text[at] : 0);
+        if (escape == std::string_view::npos) place.fail("in texts there are \\n \\r \\t \\\\ and \\\"");
+        token.text += "\n\r\t\\\""[escape];
+      }
+      if (at == text.size()) place.fail("a text has no end");
+      ++at;
+      tokens.push_back(token);
+    } else if (std::isdigit(static_cast<unsigned char>(c))) {
+      const size_t begin = at;
+      while (at < text.size() && (isNameByte(text[at]) || text[at] == '.')) ++at;
+      const std::string digits = text.substr(begin, at - begin);
+      const bool hex = digits.starts_with("0x");
+      char* end = nullptr;
+      Token token{Token::kNumber, place, digits};
+      if (!hex && digits.find('.') != std::string::npos) {
+        token.real = std::strtod(digits.c_str(), &end);
+        if (*end == 'd' && !end[1]) {
+          token.kind = Token::kDouble;
+          ++end;
+        }
+        token.number = std::bit_cast<uint32_t>(static_cast<float>(token.real));
+      } else {
+        const uint64_t value = std::strtoull(digits.c_str(), &end, hex ? 16 : 10);
+        if (value > 0xFFFFFFFF) place.fail(digits + " has more than 32 bits");
+        token.number = static_cast<uint32_t>(value);
+      }
+      if (*end) place.fail("'" + digits + "' is no number");
+      tokens.push_back(token);
+    } else if (isNameByte(c)) {
+      const size_t begin = at;
+      while (at < text.size() && isNameByte(text[at])) ++at;
+      tokens.push_back({Token::kName, place, text.substr(begin, at - begin)});
+    } else {
+      static const char* const kSigns[] = {"<<", ">>", "==", "!=", "<=", ">=", "+=", "-=", "*="};
+      std::string sign(1, c);
+      for (const char* two : kSigns)
+        if (text.compare(at, 2, two) == 0) sign = two;
+      if (sign.size() == 1 && std::string_view("+-*/%&|^~<>=()[]{},:").find(c) == std::string_view::npos)
+        place.fail("'" + sign + "' means nothing here");
+      if (sign == "(" || sign == "[") ++brackets;
+      if (sign == ")" || sign == "]") --brackets;
+      tokens.push_back({Token::kSign, place, sign});
+      at += sign.size();
+    }
+  }
+  tokens.push_back({Token::kNewLine, place, "end of line"});
+  tokens.push_back({Token::kEnd, place, "end of file"});
+  return tokens;
+}
+
+class Parser {
+ public:
+  Parser(std::vector<Token> tokens, SharedNames* names, const IncludeReader* readInclude)
+      : tokens_(std::move(tokens)), names_(names), readInclude_(readInclude) {}
+
+  void script(ScriptSource& source) {
+    while (!skipLines().is(Token::kEnd)) {
+      if (accept("function")) {
+        source.functions.push_back(function());
+      } else if (accept("flags")) {
+        source.flagsA = number();
+        expect(",");
+        source.flagsB = number();
+        source.hasFlags = true;
+        endLine();
+      } else if (accept("include")) {
+        const Token name = take(Token::kText, "the name of a source");
+        endLine();
+        if (!readInclude_ || !*readInclude_) name.place.fail("nothing can be included here");
+        Parser(readTokens({name.text, 1}, (*readInclude_)(name.text)), names_, readInclude_).script(source);
+      } else if (!sharedDeclaration()) {
+        source.body.push_back(statement());
+      }
+    }
+  }
+
+  Expression wholeExpression() {
+    Expression result = expression();
+    if (!skipLines().is(Token::kEnd)) now().place.fail("'" + now().text + "' stands behind the expression");
+    return result;
+  }
+
+ private:
+  struct Now : Token {
+    bool is(Kind wanted) const { return kind == wanted; }
+  };
+  const Token& now() const { return tokens_[at_]; }
+  bool at(std::string_view text) const {
+    return (now().kind == Token::kName || now().kind == Token::kSign) && now().text == text;
+  }
+  bool accept(std::string_view text) {
+    if (!at(text)) return false;
+    ++at_;
+    return true;
+  }
+  void expect(const std::string& text) {
+    if (!accept(text)) now().place.fail("'" + text + "' is expected before '" + now().text + "'");
+  }
+  Token take(Token::Kind kind, const std::string& what) {
+    if (now().kind != kind) now().place.fail(what + " is expected before '" + now().text + "'");
+    return tokens_[at_++];
+  }
+  uint32_t number() { return take(Token::kNumber, "a number").number; }
+  Now skipLines() {
+    while (now().kind == Token::kNewLine) ++at_;
+    return {now()};
+  }
+  void endLine() {
+    if (!at("}")) take(Token::kNewLine, "the end of the line");
+  }
+
+  bool sharedDeclaration() {
+    const SourcePlace place = now().place;
+    if (accept("const")) {
+      const std::string name = take(Token::kName, "a name").text;
+      expect("=");
+      Expression value = expression();
+      endLine();
+      names_->constants[name] = std::move(value);
+      return true;
+    }
+    if (accept("speaker")) {
+      SpeakerSource speaker{take(Token::kText, "a name").text, {}, {}};
+      if (accept(",")) speaker.altName = take(Token::kText, "a name").text;
+      while (accept(",")) speaker.prefixes.push_back(take(Token::kText, "the beginning of a file name").text);
+      endLine();
+      names_->speakers.push_back(std::move(speaker));
+      return true;
+    }
+    static const char* const kScopes[] = {"shared", "save", "system"};
+    for (uint8_t scope = 0; scope < 3; ++scope)
+      if (accept(kScopes[scope])) {
+        variable(place, scope);
+        return true;
+      }
+    return false;
+  }
+
+  void variable(const SourcePlace& place, uint8_t scope) {
+    VariableSource variable{place, take(Token::kName, "a name").text, scope};
+    if (accept("[")) {
+      variable.isArray = true;
+      variable.words = number();
+      expect("]");
+    }
+    if (accept("=")) {
+      if (accept("text")) {
+        expect("[");
+        variable.textSize = number();
+        expect("]");
+        if (now().kind == Token::kText) variable.values.push_back(expression());
+      } else {
+        do variable.values.push_back(expression());
+        while (accept(","));
+      }
+    }
+    endLine();
+    for (const VariableSource& other : names_->variables)
+      if (other.name == variable.name) {
+        // Sources include the same names.
+        if (other.place.file == place.file && other.place.line == place.line) return;
+        place.fail("'" + variable.name + "' is there already: " + other.place.file + ":" +
+                   std::to_string(other.place.line));
+      }
+    names_->variables.push_back(std::move(variable));
+  }
+
+  FunctionSource function() {
+    FunctionSource function;
+    function.place = now().place;
+    function.name = take(Token::kName, "a name").text;
+    expect("(");
+    while (!accept(")")) {
+      function.parameters.push_back(take(Token::kName, "a name").text);
+      if (!at(")")) expect(",");
+    }
+    function.body = block();
+    endLine();
+    return function;
+  }
+
+  std::vector<Statement> block() {
+    std::vector<Statement> statements;
+    expect("{");
+    while (skipLines().kind != Token::kEnd && !at("}")) statements.push_back(statement());
+    expect("}");
+    return statements;
+  }
+
+  Statement statement() {
+    const Token first = now();
+    Statement result{Statement::kEvaluate, first.place};
+    const auto plain = [&](Statement::Kind kind) {
+      result.kind = kind;
+      endLine();
+      return result;
+    };
+    if (accept("if")) {
+      result.kind = Statement::kIf;
+      result.expressions.push_back(expression());
+      result.body = block();
+      if (accept("else")) {
+        if (at("if"))
+          result.otherwise.push_back(statement());
+        else
+          result.otherwise = block();
+      }
+      if (!result.otherwise.empty() && result.otherwise[0].kind == Statement::kIf) return result;
+      endLine();
+      return result;
+    }
+    if (accept("while")) {
+      result.expressions.push_back(expression());
+      result.body = block();
+      return plain(Statement::kWhile);
+    }
+    if (accept("break")) return plain(Statement::kBreak);
+    if (accept("continue")) return plain(Statement::kContinue);
+    if (accept("yield")) return plain(Statement::kYield);
+    if (accept("end")) return plain(Statement::kEnd);
+    if (accept("return")) {
+      if (now().kind != Token::kNewLine && !at("}")) result.expressions.push_back(expression());
+      return plain(Statement::kReturn);
+    }
+    if (accept("goto")) {
+      result.name = take(Token::kName, "a label").text;
+      return plain(Statement::kGoto);
+    }
+    if (accept("call") || accept("jump")) {
+      result.expressions.push_back(expression());
+      return plain(first.text == "call" ? Statement::kCall : Statement::kJump);
+    }
+    if (accept("local")) {
+      result.name = take(Token::kName, "a name").text;
+      if (accept("[")) {
+        result.expressions.push_back(expression());
+        expect("]");
+        return plain(Statement::kLocal);
+      }
+      Expression value{Expression::kNumber, first.place};
+      if (accept("=")) value = expression();
+      // Without a size: one word.
+      result.expressions = {Expression{Expression::kNumber, first.place}, std::move(value)};
+      return plain(Statement::kLocal);
+    }
+    if (first.kind == Token::kName && tokens_[at_ + 1].kind == Token::kSign && tokens_[at_ + 1].text == ":") {
+      at_ += 2;
+      result.kind = Statement::kLabel;
+      result.name = first.text;
+      return result;
+    }
+
+    Expression target = expression();
+    if (at("=") || at("+=") || at("-=") || at("*=")) {
+      const std::string sign = tokens_[at_++].text;
+      if (target.kind != Expression::kName && target.kind != Expression::kIndex)
+        first.place.fail("only a variable can take a value");
+      Expression value = expression();
+      if (sign.size() == 2) {
+        Expression sum{Expression::kBinary, first.place, sign.substr(0, 1)};
+        sum.parts = {target, std::move(value)};
+        value = std::move(sum);
+      }
+      result.kind = Statement::kAssign;
+      result.expressions = {std::move(target), std::move(value)};
+    } else {
+      if (target.kind != Expression::kCall) first.place.fail("this does nothing");
+      result.expressions.push_back(std::move(target));
+    }
+    endLine();
+    return result;
+  }
+
+  // Operators that bind equally stand in one row, the weakest first.
+  Expression expression(size_t row = 0) {
+    static const std::vector<std::vector<std::string>> kRows = {
+        {"or"},       {"and"},    {"==", "!=", "<", "<=", ">", ">="},
+        {"|"},        {"^"},      {"&"},
+        {"<<", ">>"}, {"+", "-"}, {"*", "/", "%", "mod"}};
+    if (row == kRows.size()) return unary();
+    Expression left = expression(row + 1);
+    for (;;) {
+      const std::string* found = nullptr;
+      for (const std::string& sign : kRows[row])
+        if (at(sign)) found = &sign;
+      if (!found) return left;
+      Expression both{Expression::kBinary, now().place, *found};
+      ++at_;
+      both.parts = {std::move(left), expression(row + 1)};
+      left = std::move(both);
+    }
+  }
+
+  Expression unary() {
+    const SourcePlace place = now().place;
+    for (const char* sign : {"-", "~", "not", "&"})
+      if (accept(sign)) {
+        Expression result{*sign == '&' ? Expression::kAddress : Expression::kUnary, place, sign};
+        result.parts.push_back(unary());
+        return result;
+      }
+    return operand();
+  }
+
+  Expression operand() {
+    const Token token = now();
+    Expression result{Expression::kNumber, token.place, token.text, token.number, token.real};
+    if (accept("(")) {
+      result = expression();
+      expect(")");
+      return result;
+    }
+    ++at_;
+    switch (token.kind) {
+      case Token::kNumber:
+        return result;
+      case Token::kDouble:
+        result.kind = Expression::kDouble;
+        return result;
+      case Token::kText:
+        result.kind = Expression::kText;
+        while (now().kind == Token::kText) result.text += tokens_[at_++].text;  // a long text on several lines
+        return result;
+      case Token::kName:
+        break;
+      default:
+        token.place.fail("a value is expected before '" + token.text + "'");
+    }
+    result.kind = Expression::kName;
+    if (accept("(")) {
+      result.kind = Expression::kCall;
+      while (!accept(")")) {
+        result.parts.push_back(expression());
+        if (!at(")")) expect(",");
+      }
+    } else if (accept("[")) {
+      result.kind = Expression::kIndex;
+      result.parts.push_back(expression());
+      expect("]");
+    }
+    return result;
+  }
+
+  std::vector<Token> tokens_;
+  size_t at_ = 0;
+  SharedNames* names_;
+  const IncludeReader* readInclude_;
+};
+
+}  // namespace
+
+ScriptSource parseScript(const SourcePlace& begin, const std::string& text, SharedNames& names,
+                         const IncludeReader& readInclude) {
+  ScriptSource source;
+  Parser(readTokens(begin, text), &names, &readInclude).script(source);
+  return source;
+}
+
+Expression parseExpression(const SourcePlace& begin, const std::string& text) {
+  return Parser(readTokens(begin, text), nullptr, nullptr).wholeExpression();
+}
+
+}  // namespace vn::gamekit

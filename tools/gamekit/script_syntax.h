@@ -1,0 +1,94 @@
+// What a script source says, before any code is made of it.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+namespace vn::gamekit {
+
+struct SourcePlace {
+  std::string file;
+  int line = 0;
+  [[noreturn]] void fail(const std::string& message) const;  // throws ScriptSourceError
+};
+
+struct Expression {
+  enum Kind { kNumber, kDouble, kText, kName, kIndex, kCall, kAddress, kUnary, kBinary };
+  Kind kind = kNumber;
+  SourcePlace place;
+  std::string text;  // a name, a text (UTF-8), or an operator
+  uint32_t number = 0;
+  double real = 0;
+  std::vector<Expression> parts;  // operands, arguments, or an index
+};
+
+struct Statement {
+  enum Kind {
+    kAssign,
+    kEvaluate,
+    kIf,
+    kWhile,
+    kBreak,
+    kContinue,
+    kReturn,
+    kLabel,
+    kGoto,
+    kLocal,
+    kYield,
+    kCall,
+    kJump,
+    kEnd
+  };
+  Kind kind;
+  SourcePlace place;
+  std::string name;                        // of a label or local variable
+  std::vector<Expression> expressions;     // a condition; or target and value; or sizes and first values
+  std::vector<Statement> body, otherwise;  // of kIf and kWhile
+};
+
+struct FunctionSource {
+  SourcePlace place;
+  std::string name;
+  std::vector<std::string> parameters;
+  std::vector<Statement> body;
+};
+
+struct VariableSource {
+  SourcePlace place;
+  std::string name;
+  uint8_t scope = 0;
+  uint32_t textSize = 0;  // of a text's room, 0 for words
+  uint32_t words = 1;
+  bool isArray = false;
+  std::vector<Expression> values;
+};
+
+struct SpeakerSource {
+  std::string name, altName;
+  std::vector<std::string> prefixes;
+};
+
+// What all sources of a project share.
+struct SharedNames {
+  std::map<std::string, Expression> constants;
+  std::vector<VariableSource> variables;  // in the order of the game's table
+  std::vector<SpeakerSource> speakers;
+};
+
+struct ScriptSource {
+  std::vector<Statement> body;
+  std::vector<FunctionSource> functions;
+  uint32_t flagsA = 0, flagsB = 0;
+  bool hasFlags = false;
+};
+
+using IncludeReader = std::function<std::string(const std::string&)>;
+
+ScriptSource parseScript(const SourcePlace& begin, const std::string& text, SharedNames& names,
+                         const IncludeReader& readInclude);
+Expression parseExpression(const SourcePlace& begin, const std::string& text);
+
+}  // namespace vn::gamekit
