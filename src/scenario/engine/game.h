@@ -33,9 +33,6 @@ struct Game : GameServices {
   ~Game();
   Game(const Game&) = delete;
 
-  // Loads the block list, the variables, the function library, the voice information and the script "MAIN". 0, or the
-  // first step's code that is not.
-  int StartScripts();
   // Begins "MAIN" anew. Scripts see in "ScriptBootFlg" the restart entry, negated unless `positive`. 1 when it is
   // missing.
   int RestartMain(bool positive);

@@ -2,6 +2,7 @@
 // Game owns the one engine.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -13,40 +14,60 @@ namespace vn {
 class ScriptEngine : public ScriptVm {
  public:
   using ScriptVm::ScriptVm;
+  ~ScriptEngine();  // saves the system data
 
   // Loads "SCRIPT\NAME.SOB"; the codes of LoadScript.
   int LoadScriptFile(std::string_view name, ScriptContext* context = nullptr);
   // One script step of the game loop.
   enum RunResult { kEnded, kYielded, kBadScript, kJumpFailed, kCallFailed };
   RunResult Run();
-  // Forgets all running scripts; the caller loads one next.
+  // Forgets all running scripts and sets "ScriptBootFlg"; the caller loads one next.
   void ResetRun(int32_t bootValue);
 
-  // What a script has asked for; its code yields or ends right after. Whoever steps a context serves the request and
-  // clears it on every path.
+  // What a script has asked for; its code yields (Call) or ends (Jump) right after. Whoever steps a context serves the
+  // request and clears it on every path.
   enum class Request { kNone, kJump, kCall, kEnd };
   Request request = Request::kNone;
   std::string requestedScript;
 
-  void LoadVoiceInfo(std::string_view fileName);
+  void LoadVoiceInfo(std::string_view fileName);  // a missing or damaged file leaves no speakers
   VoiceInfo voices;
 
-  // Files below this folder (an engine path that ends in a backslash); without one names are used as they are.
+  // What scripts keep on disk lies below this folder (an engine path with its final '\'); without one, names are used
+  // as they are.
   std::string saveFolder;
   std::string systemDataName, blockFlagFileName;
-  int SaveVariables();   // the system data: 0; 1 no name; 3 the file cannot be created; -1 it cannot be written
-  int LoadVariables();   // 0; 1 no name or no file; 2 damaged, and then nothing has changed
-  int SaveSystemData();  // with the block flags
-  int SaveBlockFlags();  // 0; 1 no name or the file cannot be created; 2 no block list; -1 it cannot be written
-  int LoadBlockFlags();  // 0; 1 no name or no file; 2 damaged
+  // Values of the voice groups and variables that outlive a game. 0; 1 no name; 3 the file cannot be created; -1 it
+  // cannot be written.
+  int SaveVariables();
+  int LoadVariables();   // 0; 1 no name or no file; 2 damaged: nothing has changed, and the file is kept under another
+                         // name
+  int SaveBlockFlags();  // 0; 1 no name, or the file cannot be created; 2 no block list; -1 it cannot be written
+  int LoadBlockFlags();  // 0; 1 no name or no file; 2 damaged, as above
+  int SaveSystemData();  // both; 2 when neither has a name
 
-  // Variable files that scripts write by name, with a value and a text in front that can be read alone. Addresses are
-  // those of variables, 0 for none.
+  // Variable files that scripts write under a name of their own: a value and a text stand in front and can be read
+  // alone. `header` is the address of a plain variable, `text` that of a reference to a text; 0 for none.
+  // 0; 1 no name, or the file cannot be created; 2 there is nothing to write; 4 a wrong variable; -1 it cannot be
+  // written.
   int WriteVariablesFile(std::string_view name, Persist persist, Address header, Address text, bool fromSnapshot);
-  int ReadVariablesFileHeader(std::string_view name, Address header, Address text);  // an empty name: the system data's
-  int ReadVariablesFile(std::string_view name);
+  // 0; 1 no file; 2 the file has no such part; 3 a wrong variable, or one that is too small. An empty name: the system
+  // data's.
+  int ReadVariablesFileHeader(std::string_view name, Address header, Address text);
+  int ReadVariablesFile(std::string_view name);  // 0; 1 no file; 2 damaged, and nothing has changed
 
  private:
+  std::optional<std::string> savePath(std::string_view name) const;
+  int writeSaveFile(std::string_view name, ByteView data);
+  bool readSaveFile(std::string_view name, Bytes& data) const;
+  void keepDamagedFile(std::string_view name);
+  struct HeaderParts {
+    const UserVariables::Entry* header = nullptr;
+    Address text = 0;
+    uint32_t textLength = 0;  // with its zero byte
+  };
+  std::optional<HeaderParts> CheckHeaderVariables(Address header, Address text) const;
+
   int callDepth_ = 0;
 };
 

@@ -13,8 +13,8 @@ namespace vn {
 
 class BlockFlags {
  public:
-  // The block list. False when it is damaged; the old one then stays.
-  bool read(ByteReader& file);
+  // The block list. False when it is damaged; nothing has changed then.
+  bool read(ByteReader file);
   bool loaded() const { return loaded_; }
   int find(std::string_view upperCaseName) const;   // -1 when there is none
   void setCurrent(int block) { current_ = block; }  // the block of the script file in use, -1 none
@@ -26,16 +26,17 @@ class BlockFlags {
   int SetBlockFlagA(uint32_t flag, bool useLastBlock = false);
   int SetBlockFlagB(uint32_t flag, bool useLastBlock = false);
 
-  // The file that keeps the flags. Sets of another size than now keep what they have.
-  Bytes save() const;
-  bool load(ByteView file);
+  // The contents of the file that keeps the flags. Sets whose size has changed since are left alone; false when the
+  // file is damaged, and nothing has changed then.
+  Bytes write() const;
+  bool restore(ByteReader file);
 
  private:
   struct Block {
     std::string name;
     BitArray flagsA, flagsB;
   };
-  const Block* block(bool last) const;
+  int chosen(bool last) const { return last ? static_cast<int>(blocks_.size()) - 1 : current_; }
 
   std::vector<Block> blocks_;
   bool loaded_ = false;

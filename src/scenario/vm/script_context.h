@@ -39,6 +39,7 @@ class ScriptContext {
   void setPosition(Position position) { ip_ = position.ip, sp_ = position.sp; }
 
  private:
+  StepResult run();
   bool push(Word word);
   StepResult fail(Address operation, const char* reason);
 

@@ -2,6 +2,7 @@
 // and the flags kept for every script file. Game thread only. ScriptEngine derives from it.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -14,7 +15,6 @@
 
 namespace vn {
 
-class FileSystem;
 struct Game;
 
 // What the link tables of compiled code write for a command. No address and no handle has such a value.
@@ -25,49 +25,53 @@ enum class EngineVariable { kRetNvsExp, kScriptBootFlg, kRetAppProc };
 
 class ScriptVm {
  public:
-  ScriptVm(Game& game, ScriptWorld& world);
+  explicit ScriptVm(Game& game);
 
-  // Once, before any script. 0; 1 already done; 3 and 4 the variables, 5 and 6 the function library are damaged.
-  // Missing files are no error.
+  // Once, before any script. 0; 1 already done; 2 the block list is damaged; 3 and 4 the variables; 5 and 6 the
+  // function library. A missing file is no error.
   int LoadInitFiles(std::string_view initFile, std::string_view userVarFile, std::string_view libraryFile);
   // Loads a script file on top of the others and makes `context` (null: the machine's own) begin it. 0; 1 the file
-  // cannot be read; 2 it is no script or has no block; 3 it is damaged.
+  // cannot be read; 2 it is no script, or the block list does not know it; 3 it is damaged.
   int LoadScript(std::string_view fileName, ScriptContext* context = nullptr);
   void UnloadScript();  // the one loaded last
+  Address GetCurrentCode() const { return code_.empty() ? 0 : code_.back().code.address(); }
 
-  // Writes the addresses that compiled code needs into it: the five link tables of `links`, for the code at `code`.
-  // Scenes have short counts (one byte) in expressions. False when a table is damaged; code is then partly linked.
-  bool LinkTables(ByteReader& links, Address code, uint32_t size, bool shortCounts = false);
+  // Writes the addresses that compiled code needs into the `size` bytes at `code`: the five link tables that stand at
+  // `links`. Scenes have tables with counts of one byte. False when a table is damaged; the code is then linked in
+  // part.
+  enum class Counts { kWords, kBytes };
+  bool LinkTables(ByteReader& links, Address code, uint32_t size, Counts counts = Counts::kWords);
 
-  int32_t engineVariable(EngineVariable which) const;
-  void setEngineVariable(EngineVariable which, int32_t value);
+  Address engineVariable(EngineVariable which) const {
+    return engineVariables_.address() + 4 * static_cast<Address>(which);
+  }
 
+  // One log line for something that a script cannot do: the file, the place in it, the operation and the reason.
+  void logScriptError(Address operation, std::string_view reason) const;
+
+  Game& game;
+  ScriptMemory& memory;
   ScriptContext context;
   UserVariables variables;
   BlockFlags blocks;
-
+  int nesting = 0;                 // of contexts that step each other
   std::function<void()> onUnload;  // called before scripts are unloaded
 
-  Game& game;
-  ScriptWorld& world;
-
-  // A script did something that cannot be done: one line with the file, the place in it and the operation.
-  void logScriptError(Address operation, std::string_view reason) const;
-
  protected:
+  void unloadAllScripts();  // the function library stays
+
+ private:
   struct CodeRecord {
     std::string file;
     ScriptBlock code;
-    uint32_t size, operationBytes;
-    int block;  // of the block list, -1 without one
+    uint32_t size;
+    int block;  // in the block list, -1 without one
   };
-  std::vector<CodeRecord> code_;  // the function library first, then the script files as they were called
-  bool hasLibrary_ = false;
-
- private:
-  bool linkCode(ByteReader& file, std::string name, int block);
+  bool linkCode(ByteReader& file, std::string_view fileName, int block);
 
   ScriptBlock engineVariables_;
+  std::vector<CodeRecord> code_;  // the function library, then the script files as they were called
+  size_t libraries_ = 0;          // 1 when there is a function library
   bool initDone_ = false;
 };
 

@@ -1,9 +1,8 @@
 // The variables that all scripts of a game share, in three sets: the working set that scripts read and write, the
-// values at the start, and a snapshot. They lie in script memory at the same address in every run, because saved values
-// may be addresses of variables.
+// values at the start, and a snapshot. The working set lies in script memory at the same address in every run, because
+// stored values may be addresses of variables.
 #pragma once
 
-#include <array>
 #include <vector>
 
 #include "base/bytes.h"
@@ -11,13 +10,13 @@
 
 namespace vn {
 
-// Which variables an operation takes; scripts pass these numbers. Other numbers select nothing.
+// Which variables an operation takes, as scripts say it. Other numbers select nothing.
 struct VariableSelector {
   uint8_t scope = 0;  // 0 all; 1 temporary ones, 2 those kept in save slots, 3 those kept in the system data
   uint8_t type = 0;   // 0 all; 1 plain values, 2 references, 3 values that are never stored
 };
 
-// What a stored stream holds.
+// Whom a stored stream belongs to.
 enum class Persist : uint8_t { kSaveSlots = 0, kSystemData = 1 };
 
 class UserVariables {
@@ -31,33 +30,40 @@ class UserVariables {
   };
 
   explicit UserVariables(ScriptMemory& memory) : memory_(memory) {}
-  // The variable file without its magic. 0; 4 damaged, and nothing is there then.
-  int read(ByteReader& file);
+  // The variable file behind its magic. False when it is damaged; there are no variables then.
+  bool read(ByteReader file);
 
   const std::vector<Entry>& entries() const { return entries_; }
   int FindVariable(Address pointer) const;  // -1 when it is none
-  Address valueAddress(int index) const;    // where the working value lies now; 0 when a script has spoilt a reference
+  // Where the working value lies; a script may have turned a reference elsewhere. 0 when no memory is there.
+  Address valueAddress(const Entry& entry) const;
 
   void ClearVariables(VariableSelector selector);
-  void ResetVariables(VariableSelector selector);    // from the values at the start
-  void StoreVariables(VariableSelector selector);    // into the snapshot
-  void RestoreVariables(VariableSelector selector);  // from the snapshot
-  int StoreVariable(Address pointer);                // 0; 2 not a variable
-  int MarkVariable(Address pointer);                 // 0; 2 not a variable
-  const std::vector<int>& marked() const { return marked_; }
+  // These answer 1 when there are no variables.
+  int ResetVariables(VariableSelector selector);    // to the values at the start
+  int StoreVariables(VariableSelector selector);    // into the snapshot
+  int RestoreVariables(VariableSelector selector);  // from the snapshot
+  int StoreVariable(Address pointer);               // 2 when it is not a variable
 
-  // The stored stream: one byte `persist`, then for each of its variables the type and the value.
+  // The stored stream: one byte `persist`, then for each variable of that kind its type and its value.
   void WriteVariables(ByteWriter& to, Persist persist, bool fromSnapshot = false) const;
-  // 0; 1 when the stream does not fit, what was read before is then kept. Loaders ask MatchesVariables first.
+  // 0; 1 when the stream does not fit the variables: what came before the fault is then kept. Loaders that must not
+  // change anything by halves ask MatchesVariables first.
   int ReadVariables(ByteReader& from);
   bool MatchesVariables(ByteReader from) const;
 
  private:
+  bool selected(const Entry& entry, VariableSelector selector) const;
+  bool stored(const Entry& entry, Persist persist) const {
+    return entry.type != 2 && entry.scope == static_cast<int>(persist) + 1;
+  }
+  int copyFrom(const Bytes& image, VariableSelector selector);
+  void storeValue(const Entry& entry);
+
   ScriptMemory& memory_;
   std::vector<Entry> entries_;
-  std::vector<int> marked_;
   ScriptBlock data_, slots_;
-  Bytes initial_, snapshot_;
+  Bytes initial_, snapshot_;  // the whole data image
 };
 
 }  // namespace vn

@@ -1,0 +1,15 @@
+#include "scenario/engine/game.h"
+
+#include "platform/threads.h"
+
+namespace vn {
+
+Game::Game(const GameServices& services) : GameServices(services), scripts(*this), random(now()) {}
+Game::~Game() = default;
+
+int Game::RestartMain(bool positive) {
+  scripts.ResetRun(positive ? restartEntry : -restartEntry);
+  return scripts.LoadScriptFile("MAIN") == 0 ? 0 : 1;
+}
+
+}  // namespace vn

@@ -1,0 +1,70 @@
+#include "scenario/engine/script_engine.h"
+
+#include "platform/log.h"
+#include "resources/file_system.h"
+#include "scenario/engine/game.h"
+
+namespace vn {
+
+ScriptEngine::~ScriptEngine() { SaveSystemData(); }
+
+int ScriptEngine::LoadScriptFile(std::string_view name, ScriptContext* context) {
+  const std::string file = "SCRIPT\\" + std::string(name) + ".SOB";
+  const int code = LoadScript(file, context);
+  if (code) logError(file + (code == 1 ? " cannot be read" : code == 2 ? " is no script of this game" : " is damaged"));
+  return code;
+}
+
+// Compiled code asks for a Call and yields, or asks for a Jump and ends. What is called runs to its end; then the
+// caller goes on behind its yield.
+ScriptEngine::RunResult ScriptEngine::Run() {
+  for (;;) {
+    const StepResult step = context.Step();
+    if (step == StepResult::kFailed) return kBadScript;
+    const bool yielded = step == StepResult::kYielded;
+    switch (request) {
+      case Request::kNone:
+        if (yielded) return kYielded;
+        if (callDepth_ == 0) return kEnded;
+        --callDepth_;
+        UnloadScript();
+        if (!context.PopInstructionPointer()) return kBadScript;
+        break;
+      case Request::kJump:
+        if (yielded) return kBadScript;
+        UnloadScript();
+        if (LoadScriptFile(requestedScript) != 0) return kJumpFailed;
+        break;
+      case Request::kCall:
+        if (!yielded || !context.PushInstructionPointer()) return kBadScript;
+        if (LoadScriptFile(requestedScript) != 0) {
+          context.PopInstructionPointer();
+          request = Request::kNone;
+          return kCallFailed;
+        }
+        ++callDepth_;
+        break;
+      case Request::kEnd:
+        return kEnded;
+    }
+    request = Request::kNone;
+  }
+}
+
+void ScriptEngine::ResetRun(int32_t bootValue) {
+  if (onUnload) onUnload();
+  memory.setWord(engineVariable(EngineVariable::kScriptBootFlg), static_cast<Word>(bootValue));
+  context.emptyStack();
+  callDepth_ = 0;
+  request = Request::kNone;
+  unloadAllScripts();
+}
+
+void ScriptEngine::LoadVoiceInfo(std::string_view fileName) {
+  voices = {};
+  MemoryBlock file;
+  if (game.files.LoadFile(fileName, heapBlocks(), file) == 0 && !voices.read(ByteReader(file.bytes())))
+    logError(std::string(fileName) + " is damaged");
+}
+
+}  // namespace vn

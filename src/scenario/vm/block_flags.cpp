@@ -1,0 +1,104 @@
+#include "scenario/vm/block_flags.h"
+
+#include <algorithm>
+
+#include "base/lzss.h"
+
+namespace vn {
+
+// Names are stored with their zero byte, and its length counts it.
+static std::string readName(ByteReader& file) { return std::string(file.fixedText(file.u8())); }
+
+bool BlockFlags::read(ByteReader file) {
+  std::vector<Block> blocks(file.u16());
+  for (Block& block : blocks) {
+    block.name = readName(file);
+    block.flagsA.allocate(file.u16());
+    block.flagsB.allocate(file.u16());
+    if (!file.ok()) return false;
+  }
+  if (!file.ok()) return false;
+  blocks_ = std::move(blocks);
+  loaded_ = true;
+  current_ = -1;
+  return true;
+}
+
+int BlockFlags::find(std::string_view upperCaseName) const {
+  const auto it = std::find_if(blocks_.begin(), blocks_.end(), [&](const Block& b) { return b.name == upperCaseName; });
+  return it == blocks_.end() ? -1 : static_cast<int>(it - blocks_.begin());
+}
+
+bool BlockFlags::TestBlockFlagA(uint32_t flag, bool useLastBlock) const {
+  const int block = chosen(useLastBlock);
+  return block >= 0 && blocks_[block].flagsA.testBit(flag);
+}
+
+bool BlockFlags::TestBlockFlagB(uint32_t flag, bool useLastBlock) const {
+  const int block = chosen(useLastBlock);
+  return block >= 0 && blocks_[block].flagsB.testBit(flag);
+}
+
+int BlockFlags::SetBlockFlagA(uint32_t flag, bool useLastBlock) {
+  const int block = chosen(useLastBlock);
+  return block < 0 ? 0 : blocks_[block].flagsA.setBit(flag, true);
+}
+
+int BlockFlags::SetBlockFlagB(uint32_t flag, bool useLastBlock) {
+  const int block = chosen(useLastBlock);
+  return block < 0 ? 0 : blocks_[block].flagsB.setBit(flag, true);
+}
+
+// "TLOG", stored size, unpacked size, number of blocks; then for each block its name and both sets, a set being its
+// number of flags, its number of bytes and the bytes.
+Bytes BlockFlags::write() const {
+  ByteWriter records;
+  for (const Block& block : blocks_) {
+    records.u8(static_cast<uint8_t>(block.name.size() + 1));
+    records.zeroText(block.name);
+    for (const BitArray* flags : {&block.flagsA, &block.flagsB}) {
+      records.u32(flags->size());
+      records.u32(static_cast<uint32_t>(flags->bytes().size()));
+      records.bytes(flags->bytes());
+    }
+  }
+  const StoredData stored = lzssStore(records.take());
+  ByteWriter file;
+  file.text("TLOG");
+  file.u32(static_cast<uint32_t>(stored.data.size()));
+  file.u32(stored.unpackedSize);
+  file.u32(static_cast<uint32_t>(blocks_.size()));
+  file.bytes(stored.data);
+  return file.take();
+}
+
+bool BlockFlags::restore(ByteReader file) {
+  if (asText(file.bytes(4)) != "TLOG") return false;
+  const uint32_t storedSize = file.u32(), unpackedSize = file.u32(), count = file.u32();
+  const ByteView stored = file.bytes(storedSize);
+  if (!file.ok()) return false;
+  const std::optional<Bytes> data = lzssRestore(stored, unpackedSize);
+  if (!data) return false;
+
+  ByteReader records(*data);
+  std::vector<Block> blocks = blocks_;
+  std::vector<bool> matched(blocks.size());
+  for (uint32_t i = 0; i < count; ++i) {
+    const std::string name = readName(records);
+    size_t at = 0;
+    while (at < blocks.size() && (matched[at] || blocks[at].name != name)) ++at;
+    for (BitArray Block::*set : {&Block::flagsA, &Block::flagsB}) {
+      const uint32_t bits = records.u32();
+      const ByteView bytes = records.bytes(records.u32());
+      if (at == blocks.size()) continue;
+      BitArray& flags = blocks[at].*set;
+      if (bits == flags.size() && bytes.size() == flags.bytes().size()) flags.copyFrom(bytes);
+    }
+    if (!records.ok()) return false;
+    if (at < blocks.size()) matched[at] = true;
+  }
+  blocks_ = std::move(blocks);
+  return true;
+}
+
+}  // namespace vn

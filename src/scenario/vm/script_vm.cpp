@@ -1,0 +1,139 @@
+#include "scenario/vm/script_vm.h"
+
+#include <optional>
+
+#include "base/text.h"
+#include "platform/log.h"
+#include "resources/file_system.h"
+#include "scenario/commands/command_names.h"
+#include "scenario/engine/game.h"
+
+namespace vn {
+
+constexpr uint32_t kStackWords = 16384;
+
+ScriptVm::ScriptVm(Game& game)
+    : game(game),
+      memory(game.world.memory),
+      context(*this, kStackWords),
+      variables(memory),
+      engineVariables_(memory, 4 * 3) {}
+
+int ScriptVm::LoadInitFiles(std::string_view initFile, std::string_view userVarFile, std::string_view libraryFile) {
+  if (initDone_) return 1;
+  initDone_ = true;
+  const auto refuse = [](std::string_view file, int code) {
+    logError(std::string(file) + " is damaged");
+    return code;
+  };
+
+  MemoryBlock file;
+  if (game.files.LoadFile(initFile, heapBlocks(), file) == 0 && !blocks.read(ByteReader(file.bytes())))
+    return refuse(initFile, 2);
+  if (game.files.LoadFile(userVarFile, heapBlocks(), file) == 0) {
+    ByteReader reader(file.bytes());
+    if (asText(reader.bytes(4)) != "SOB1") return refuse(userVarFile, 3);
+    if (!variables.read(reader)) return refuse(userVarFile, 4);
+  }
+  if (game.files.LoadFile(libraryFile, heapBlocks(), file) == 0) {
+    ByteReader reader(file.bytes());
+    if (asText(reader.bytes(4)) != "SOB2") return refuse(libraryFile, 5);
+    if (!linkCode(reader, libraryFile, blocks.loaded() ? 0 : -1)) return refuse(libraryFile, 6);
+    libraries_ = 1;
+  }
+  return 0;
+}
+
+int ScriptVm::LoadScript(std::string_view fileName, ScriptContext* context) {
+  MemoryBlock file;
+  if (game.files.LoadFile(fileName, heapBlocks(), file) != 0) return 1;
+  ByteReader reader(file.bytes());
+  if (asText(reader.bytes(4)) != "SOB0") return 2;
+
+  int block = -1;
+  if (blocks.loaded()) {
+    std::string name = GetFileNamePart(fileName, true);
+    RemoveFileExtension(name);
+    block = blocks.find(toUpper(name));
+    if (block < 0) return 2;
+  }
+  if (!linkCode(reader, fileName, block)) return 3;
+  if (!context) context = &this->context;
+  context->SetInstructionPointer(GetCurrentCode());
+  if (!context->PushEndMarker()) {
+    logScriptError(GetCurrentCode(), "the stack is full");
+    UnloadScript();
+    return 3;
+  }
+  return 0;
+}
+
+void ScriptVm::UnloadScript() {
+  if (onUnload) onUnload();
+  if (code_.size() > libraries_) code_.pop_back();
+  if (!code_.empty()) blocks.setCurrent(code_.back().block);
+}
+
+void ScriptVm::unloadAllScripts() { code_.resize(std::min(code_.size(), libraries_)); }
+
+// Length of a name, the name, bytes of operations, bytes of code, the code (operations, then their data), five link
+// tables, and a closing 0.
+bool ScriptVm::linkCode(ByteReader& file, std::string_view fileName, int block) {
+  file.skip(file.u32());
+  const uint32_t operationBytes = file.u32();
+  const ByteView code = file.bytes(file.u32());
+  if (!file.ok() || code.size() < 4 || operationBytes > code.size()) return false;
+
+  const auto size = static_cast<uint32_t>(code.size());
+  ScriptBlock linked(memory, size);
+  if (!linked) return false;
+  std::memcpy(memory.at(linked.address(), size), code.data(), size);
+  if (!LinkTables(file, linked.address(), size) || file.u32() != 0 || !file.ok()) return false;
+  code_.push_back({std::string(fileName), std::move(linked), size, block});
+  blocks.setCurrent(block);
+  return true;
+}
+
+bool ScriptVm::LinkTables(ByteReader& links, Address code, uint32_t size, Counts counts) {
+  enum Table { kVariables, kCommands, kEngineVariables, kLibrary, kLocal, kTables };
+  for (int table = 0; table < kTables; ++table) {
+    uint32_t left = counts == Counts::kBytes ? links.u8() : links.u32();
+    for (; left > 0; --left) {
+      const uint32_t at = links.u32(), value = links.u32();
+      if (!links.ok() || size < 4 || at > size - 4) return false;
+      const auto known = [&]() -> std::optional<Word> {
+        switch (table) {
+          case kVariables:
+            if (value < variables.entries().size()) return variables.entries()[value].pointer;
+            break;
+          case kCommands:
+            if (value < kCommandCount) return kCommandToken + value;
+            break;
+          case kEngineVariables:
+            if (value < 3) return engineVariable(static_cast<EngineVariable>(value));
+            break;
+          case kLibrary:
+            if (libraries_ && value < code_.front().size) return code_.front().code.address() + value;
+            break;
+          case kLocal:
+            if (value <= size) return code + value;
+            break;
+        }
+        return std::nullopt;
+      }();
+      if (!known || !memory.setWord(code + at, *known)) return false;
+    }
+  }
+  return links.ok();
+}
+
+void ScriptVm::logScriptError(Address operation, std::string_view reason) const {
+  std::string place = "unknown code";
+  for (const CodeRecord& record : code_)
+    if (operation - record.code.address() < record.size)
+      place = record.file + ", offset " + std::to_string(operation - record.code.address());
+  if (memory.contains(operation, 4)) place += ", operation " + std::to_string(memory.word(operation));
+  logError("Script stopped: " + place + ": " + std::string(reason));
+}
+
+}  // namespace vn

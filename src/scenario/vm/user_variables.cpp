@@ -1,0 +1,139 @@
+#include "scenario/vm/user_variables.h"
+
+#include <algorithm>
+
+namespace vn {
+
+// Data size, data, number of variables, for each: type, scope, offset, size; number of addresses in the data, for each:
+// where it stands and what it points to; a closing 0.
+bool UserVariables::read(ByteReader file) {
+  const ByteView data = file.bytes(file.u32());
+  const auto inside = [&](uint32_t offset, uint32_t size) {
+    return offset <= data.size() && size <= data.size() - offset;
+  };
+
+  std::vector<Entry> entries;
+  uint32_t references = 0;
+  for (uint32_t left = file.u32(); left > 0; --left) {
+    Entry entry{};
+    entry.type = file.u8();
+    entry.scope = file.u8();
+    entry.offset = file.u32();
+    entry.size = file.u32();
+    if (!file.ok() || entry.type > 2 || entry.scope > 2 || !inside(entry.offset, entry.size)) return false;
+    references += entry.type == 1;
+    entries.push_back(entry);
+  }
+
+  ScriptBlock working(memory_, static_cast<uint32_t>(data.size()));
+  ScriptBlock slots(memory_, references * 4);
+  if ((!working && !data.empty()) || (!slots && references)) return false;
+  Bytes image(data.begin(), data.end());
+  for (uint32_t left = file.u32(); left > 0; --left) {
+    const uint32_t at = file.u32(), to = file.u32();
+    if (!file.ok() || !inside(at, 4) || !inside(to, 0)) return false;
+    const Address address = working.address() + to;
+    std::memcpy(image.data() + at, &address, 4);
+  }
+  if (file.u32() != 0 || !file.ok()) return false;
+
+  Address slot = slots.address();
+  for (Entry& entry : entries) {
+    entry.pointer = working.address() + entry.offset;
+    if (entry.type != 1) continue;
+    memory_.setWord(slot, entry.pointer);
+    entry.pointer = slot;
+    slot += 4;
+  }
+  if (!image.empty()) std::memcpy(memory_.at(working.address(), image.size()), image.data(), image.size());
+  entries_ = std::move(entries);
+  data_ = std::move(working);
+  slots_ = std::move(slots);
+  snapshot_ = image;
+  initial_ = std::move(image);
+  return true;
+}
+
+int UserVariables::FindVariable(Address pointer) const {
+  const auto it =
+      std::find_if(entries_.begin(), entries_.end(), [&](const Entry& entry) { return entry.pointer == pointer; });
+  return it == entries_.end() ? -1 : static_cast<int>(it - entries_.begin());
+}
+
+Address UserVariables::valueAddress(const Entry& entry) const {
+  const Address address = entry.type == 1 ? memory_.word(entry.pointer) : entry.pointer;
+  return memory_.contains(address, entry.size) ? address : 0;
+}
+
+bool UserVariables::selected(const Entry& entry, VariableSelector selector) const {
+  return (selector.scope == 0 || selector.scope == entry.scope + 1) &&
+         (selector.type == 0 || selector.type == entry.type + 1);
+}
+
+void UserVariables::ClearVariables(VariableSelector selector) {
+  for (const Entry& entry : entries_)
+    if (const Address value = selected(entry, selector) ? valueAddress(entry) : 0)
+      std::memset(memory_.at(value, entry.size), 0, entry.size);
+}
+
+int UserVariables::copyFrom(const Bytes& image, VariableSelector selector) {
+  if (entries_.empty()) return 1;
+  for (const Entry& entry : entries_)
+    if (const Address value = selected(entry, selector) ? valueAddress(entry) : 0)
+      std::memcpy(memory_.at(value, entry.size), image.data() + entry.offset, entry.size);
+  return 0;
+}
+
+int UserVariables::ResetVariables(VariableSelector selector) { return copyFrom(initial_, selector); }
+int UserVariables::RestoreVariables(VariableSelector selector) { return copyFrom(snapshot_, selector); }
+
+void UserVariables::storeValue(const Entry& entry) {
+  if (const Address value = valueAddress(entry))
+    std::memcpy(snapshot_.data() + entry.offset, memory_.at(value, entry.size), entry.size);
+}
+
+int UserVariables::StoreVariables(VariableSelector selector) {
+  if (entries_.empty()) return 1;
+  for (const Entry& entry : entries_)
+    if (selected(entry, selector)) storeValue(entry);
+  return 0;
+}
+
+int UserVariables::StoreVariable(Address pointer) {
+  if (entries_.empty()) return 1;
+  const int index = FindVariable(pointer);
+  if (index < 0) return 2;
+  storeValue(entries_[index]);
+  return 0;
+}
+
+void UserVariables::WriteVariables(ByteWriter& to, Persist persist, bool fromSnapshot) const {
+  to.u8(static_cast<uint8_t>(persist));
+  for (const Entry& entry : entries_) {
+    if (!stored(entry, persist)) continue;
+    to.u8(entry.type);
+    const Address value = fromSnapshot ? 0 : valueAddress(entry);
+    to.bytes({value ? memory_.base() + value : snapshot_.data() + entry.offset, entry.size});
+  }
+}
+
+int UserVariables::ReadVariables(ByteReader& from) {
+  const auto persist = static_cast<Persist>(from.u8());
+  for (const Entry& entry : entries_) {
+    if (!stored(entry, persist)) continue;
+    if (from.u8() != entry.type) return 1;
+    const ByteView value = from.bytes(entry.size);
+    if (!from.ok()) return 1;
+    if (const Address to = valueAddress(entry)) std::memcpy(memory_.at(to, entry.size), value.data(), entry.size);
+  }
+  return from.ok() ? 0 : 1;
+}
+
+bool UserVariables::MatchesVariables(ByteReader from) const {
+  const auto persist = static_cast<Persist>(from.u8());
+  for (const Entry& entry : entries_)
+    if (stored(entry, persist) && (from.u8() != entry.type || !from.skip(entry.size))) return false;
+  return from.ok();
+}
+
+}  // namespace vn

@@ -1,0 +1,97 @@
+// A game without a screen, made from script sources, for tests of commands and scenes:
+//
+//   GameFixture game;
+//   EXPECT_EQ(game.run("retNvsExp = TextLength(\"abc\")"), 3);
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "framework/frame_runner.h"
+#include "framework/task_list.h"
+#include "gamekit/script.h"
+#include "platform/encoding.h"
+#include "platform/offline/offline.h"
+#include "platform/temporary_folder.h"
+#include "resources/file_system.h"
+#include "resources/yrc_archive.h"
+#include "scenario/engine/game.h"
+
+namespace vn {
+
+class GameFixture : public FrameRunner {
+ public:
+  GameFixture() {
+    files.paths().InitBaseDirectory(folder.path() + "/game");
+    registerYrcDecoder(files);
+    restart();
+  }
+
+  // A file of the game; `name` is UTF-8 with '/'.
+  std::string make(const std::string& name, const std::string& text) { return folder.make("game/" + name, text); }
+  std::string textOf(const std::string& name) { return TemporaryFolder::textOf(folder.path() + "/game/" + name); }
+
+  // A script of the game; MAIN runs first.
+  GameFixture& add(const std::string& name, const std::string& source) {
+    scripts[name] = source;
+    return *this;
+  }
+  // Ends the game and starts the program anew: everything but the files is forgotten. Then MAIN is loaded, when there is
+  // one; what LoadInitFiles and LoadScriptFile answer.
+  int restart() {
+    game.reset();
+    world = std::make_unique<ScriptWorld>();
+    if (!scripts.empty()) {
+      gamekit::ScriptProject project;
+      for (const auto& [name, source] : scripts) project.add(name, name, source);
+      for (const auto& [name, data] : project.build()) make("SCRIPT/" + name, std::string(asText(data)));
+    }
+    game = std::make_unique<Game>(GameServices{*platform, *world, files, passTasks, frameTasks, *this});
+    if (scripts.empty()) return 0;
+    ScriptEngine& engine = game->scripts;
+    const int code =
+        engine.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB");
+    engine.LoadVoiceInfo("SCRIPT\\VOICEINF.DAT");
+    return code ? code : engine.LoadScriptFile("MAIN");
+  }
+  // Script steps with a frame between them, until the game ends.
+  ScriptEngine::RunResult play() {
+    ScriptEngine::RunResult result;
+    while ((result = game->scripts.Run()) == ScriptEngine::kYielded && RunFrame() != 0) {
+    }
+    return result;
+  }
+  // The value that a script leaves in "retNvsExp"; a failure when it does not end well.
+  int32_t run(const std::string& main) {
+    add("MAIN", main);
+    EXPECT_EQ(restart(), 0);
+    EXPECT_EQ(play(), ScriptEngine::kEnded);
+    return result();
+  }
+  int32_t result() {
+    return static_cast<int32_t>(world->memory.word(game->scripts.engineVariable(EngineVariable::kRetNvsExp)));
+  }
+  // The text whose address the script left there.
+  std::string text() { return toUtf8(world->memory.text(static_cast<Address>(result()))); }
+
+  // Time goes on by a frame. 0 once `framesLeft` have passed.
+  int RunFrame() override {
+    if (framesLeft == 0) return 0;
+    --framesLeft;
+    sleepFor(16);
+    passTasks.Tick(now());
+    frameTasks.Tick(now());
+    return -1;
+  }
+  int framesLeft = 100000;
+
+  TemporaryFolder folder;
+  std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform({.home = folder.path() + "/home"});
+  FileSystem files{platform->disk(), platform->system()};
+  TaskList passTasks, frameTasks;
+  std::map<std::string, std::string> scripts;
+  std::unique_ptr<ScriptWorld> world;
+  std::unique_ptr<Game> game;
+};
+
+}  // namespace vn
