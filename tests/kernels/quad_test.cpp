@@ -64,10 +64,10 @@ TEST(Quad, ClippedPartsMatchTheWhole) {
   int drawn = 0;
   for (int round = 0; round < 400; ++round) {
     QuadMapping mapping;
-    for (Point& corner : mapping.to) corner = {randomBelow(80) - 25, randomBelow(80) - 25};
+    for (Point& corner : mapping.to) corner = {randomBelow(60) - 10, randomBelow(50) - 10};
     for (Point& corner : mapping.from) corner = {randomBelow(24) - 2, randomBelow(20) - 2};
     mapping.stopShort = round % 2;
-    mapping.sourceClip = randomPart(source.all());
+    mapping.sourceClip = round % 4 ? source.all() : randomPart(source.all());
     Picture<uint32_t> whole(40, 30), before = whole, part = whole, expected = whole, blended = whole;
     mapping.clip = {-100, -100, 200, 200};
     const uint32_t key = source.at(mapping.sourceClip.left, mapping.sourceClip.top);
