@@ -56,9 +56,9 @@ const Operation operations[] = {
      }},
     {"CompositeRows32", false, [](auto to, auto from, auto) { CompositeRows32(to, from, Opacity); },
      [](uint32_t s, uint32_t d) {
-       int a = product(Opacity, s >> 24), factor = CompositeFactor[d >> 24][a];
+       int a = product(Opacity, s >> 24), factor = shareOver(d >> 24, a);
        return (colors(s, d, [=](int s, int d, int) { return lerp(s, d, factor); }) & 0xFFFFFF) |
-              uint32_t{CompositeAlpha[d >> 24][a]} << 24;
+              uint32_t(alphaOver(d >> 24, a)) << 24;
      }},
     {"OpacityBlendRows32 fast", true,
      [](auto to, auto from, auto key) { OpacityBlendRows32(to, from, Opacity, key, true); },
@@ -216,7 +216,7 @@ TEST(Blend, CopiesBetweenDepths) {
                              [](uint32_t s, uint8_t) { return s >> 24; }, false);
   compare<uint32_t, uint8_t>(
       [](auto to, auto from, auto) { MergeRows8IntoAlpha(to, from); },
-      [](uint8_t s, uint32_t d) { return (d & 0xFFFFFF) | uint32_t{CompositeAlpha[d >> 24][s]} << 24; }, false);
+      [](uint8_t s, uint32_t d) { return (d & 0xFFFFFF) | uint32_t(alphaOver(d >> 24, s)) << 24; }, false);
 }
 
 TEST(Blend, RuleImagesWeighEveryPixel) {
@@ -296,16 +296,16 @@ TEST(Blend, TablesHoldTheRoundedProducts) {
   EXPECT_EQ(BlendProduct[128][255], 128);
   EXPECT_EQ(BlendProduct[100][100], 39);  // 39.2
   EXPECT_EQ(BlendProduct[10][13], 1);     // 0.51
-  EXPECT_EQ(CompositeFactor[128][128], 170);
-  EXPECT_EQ(CompositeFactor[0][0], 255);
-  EXPECT_EQ(CompositeAlpha[128][128], 192);
-  EXPECT_EQ(CompositeAlpha[0][7], 7);
+  EXPECT_EQ(CompositeFactor(128, 128), 170);
+  EXPECT_EQ(CompositeFactor(0, 0), 255);
+  EXPECT_EQ(CompositeAlpha(128, 128), 192);
+  EXPECT_EQ(CompositeAlpha(0, 7), 7);
   // What the loops compute instead of looking it up.
   for (uint32_t a = 0; a < 256; ++a) {
     for (uint32_t b = 0; b < 256; ++b) {
       ASSERT_EQ(blendProduct(a, b), BlendProduct[a][b]);
-      ASSERT_EQ(compositeFactor(a, b), CompositeFactor[a][b]) << a << ' ' << b;
-      ASSERT_EQ(compositeAlpha(a, b), CompositeAlpha[a][b]);
+      ASSERT_EQ(CompositeFactor(a, b), shareOver(a, b)) << a << ' ' << b;
+      ASSERT_EQ(CompositeAlpha(a, b), alphaOver(a, b));
     }
   }
 }

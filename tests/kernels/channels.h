@@ -20,6 +20,10 @@ inline int product(int a, int b) { return BlendProduct[a][b]; }
 inline int lerp(int s, int d, int a) { return d + floorDiv((s - d) * (a ? a + 1 : 0), 256); }
 inline int scaled(int s, int a) { return s * (a ? a + 1 : 0) / 256; }
 
+// A source of alpha s over a destination of alpha d: its share in the colour, and the alpha of both.
+inline int shareOver(int d, int s) { return d == 0 ? 255 : std::min(255, 255 * 255 * s / (255 * s + 255 * d - s * d)); }
+inline int alphaOver(int d, int s) { return 255 - (255 - d) * (255 - s) / 255; }
+
 // Colour channels by a formula, the alpha kept.
 template <class Formula>
 uint32_t colors(uint32_t s, uint32_t d, Formula formula) {

@@ -14,9 +14,9 @@ constexpr uint32_t Color = 0x00C80A64;
 constexpr int Opacity = 200;
 
 uint32_t composite(uint32_t color, int a, uint32_t d) {
-  const int factor = CompositeFactor[d >> 24][a];
+  const int factor = shareOver(d >> 24, a);
   return (colors(color, d, [=](int c, int d, int) { return lerp(c, d, factor); }) & 0xFFFFFF) |
-         uint32_t{CompositeAlpha[d >> 24][a]} << 24;
+         uint32_t(alphaOver(d >> 24, a)) << 24;
 }
 
 TEST(Mask, PaintsByTheFormula) {

@@ -1,7 +1,7 @@
-// Blends of a 32-bit source into a 32-bit destination. Every one takes a plain, stretched, mirrored or flipped source.
-// s and d are a colour channel of source and destination; the destination's alpha stays unless a line says otherwise.
-// weight(a) is AlphaScale(a) / 256, and products are rounded down. A key leaves the destination alone where the source
-// has it. `fast` chooses between the two results of the old machines.
+// Blends of a 32-bit source into a 32-bit destination. The source may be stretched, mirrored and flipped, but only
+// flipped where a rule image goes with it. s and d are a colour channel of source and destination; the destination's
+// alpha stays unless a line says otherwise. weight(a) is AlphaScale(a) / 256, and products are rounded down. A key
+// leaves the destination alone where the source has it. `fast` chooses between the two results of the old machines.
 #pragma once
 
 #include "display/kernels/area.h"

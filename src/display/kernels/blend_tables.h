@@ -1,4 +1,4 @@
-// The fixed-point arithmetic that all blends share. The tables are constant data, so no start order matters.
+// The fixed-point arithmetic that all blends share. What is no table here is quicker to compute.
 #pragma once
 
 #include <algorithm>
@@ -14,11 +14,6 @@ struct BlendTable {
 
 // BlendProduct[a][b] is a * b / 255, rounded to the nearest. Row a maps any value to that value at the opacity a.
 extern const BlendTable BlendProduct;
-
-// For a source of alpha s over a destination of alpha d: CompositeAlpha[d][s] is the alpha of both together,
-// CompositeFactor[d][s] the source's share in their colour.
-extern const BlendTable CompositeFactor;
-extern const BlendTable CompositeAlpha;
 
 // The multiplier out of 256 that stands for a / 255: 255 gives 256, exactly one.
 constexpr uint32_t AlphaScale(uint32_t a) { return a + (a != 0); }

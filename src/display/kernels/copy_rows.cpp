@@ -46,7 +46,7 @@ KERNEL void CopyRows8ToAlpha(PixelArea to, PixelSource from) {
 
 KERNEL void MergeRows8IntoAlpha(PixelArea to, PixelSource from) {
   blendRows<uint32_t, uint8_t>(
-      to, from, NoKey, [](uint8_t s, uint32_t d) { return compositeAlpha(alphaOf(d), s) << 24 | (d & ColorBits); });
+      to, from, NoKey, [](uint8_t s, uint32_t d) { return CompositeAlpha(alphaOf(d), s) << 24 | (d & ColorBits); });
 }
 
 KERNEL void CopyRowsAlphaTo8(PixelArea to, PixelSource from) {

@@ -1,4 +1,4 @@
-// Copies, whole or by plane, and fills. Every copy takes a plain, stretched, mirrored or flipped source. A key leaves
+// Copies, whole or by plane, and fills. The source of a copy may be stretched, mirrored and flipped. A key leaves
 // the destination alone where the source has it.
 #pragma once
 
@@ -14,7 +14,7 @@ void CopyRows8To32(PixelArea to, PixelSource from, const uint32_t* palette, uint
 void CopyRowsColorOnly(PixelArea to, PixelSource from, uint32_t key = NoKey);  // keeps the destination's alpha
 void CopyRowsAlphaOnly(PixelArea to, PixelSource from);                        // keeps the destination's colour
 void CopyRows8ToAlpha(PixelArea to, PixelSource from);                         // 8-bit values become the alpha
-void MergeRows8IntoAlpha(PixelArea to, PixelSource from);                      // alpha = CompositeAlpha[alpha][value]
+void MergeRows8IntoAlpha(PixelArea to, PixelSource from);                      // alpha = CompositeAlpha(alpha, value)
 void CopyRowsAlphaTo8(PixelArea to, PixelSource from);                         // the alpha becomes 8-bit values
 
 void FillRows32(PixelArea area, uint32_t value);

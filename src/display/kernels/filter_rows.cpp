@@ -99,7 +99,7 @@ inline void blurRows(const PixelArea& to, const PixelSource& from, const BlurSpa
   const int32_t radius = std::clamp(span.radius, 0, 127);
   const uint32_t share = 65536 / static_cast<uint32_t>(2 * radius + 1);
   auto mean = [=](uint32_t sum) { return (sum * share + 32768) >> 16; };
-  for (int32_t y = 0; y < to.height; ++y) {
+  for (int32_t y = 0; y < to.height && to.width > 0; ++y) {
     uint32_t* d = reinterpret_cast<uint32_t*>(to.pixels + y * to.pitch);
     const uint32_t* s = reinterpret_cast<const uint32_t*>(from.pixels + y * from.pitch);
     uint32_t redBlue = 0, alphaGreen = 0;  // of the pixels from x - radius to x + radius - 1

@@ -51,19 +51,20 @@ constexpr uint32_t lerpColor(uint32_t s, uint32_t d, uint32_t weight) {
   return (redBlue & RedBlueBits) | (green & GreenBits) | (d & AlphaBits);
 }
 
-// For a source of alpha s over a destination of alpha d, what CompositeFactor and CompositeAlpha hold. The quotient is
-// exact: in 24 bits no fraction with such a divisor rounds up to the next whole number.
-constexpr uint32_t compositeFactor(uint32_t d, uint32_t s) {
+// For a source of alpha s over a destination of alpha d: the source's share in the colour of both together, and their
+// alpha. The quotient is exact: no fraction with such a divisor is so near to the next whole number that 24 bits would
+// round it up.
+constexpr uint32_t CompositeFactor(uint32_t d, uint32_t s) {
   s |= d == 0;  // over nothing any source is all there is
   int32_t share = static_cast<int32_t>(255 * 255 * s), both = static_cast<int32_t>(255 * s + 255 * d - s * d);
   return static_cast<uint32_t>(static_cast<int32_t>(static_cast<float>(share) / static_cast<float>(both)));
 }
-constexpr uint32_t compositeAlpha(uint32_t d, uint32_t s) { return 255 - dividedBy255((255 - d) * (255 - s)); }
+constexpr uint32_t CompositeAlpha(uint32_t d, uint32_t s) { return 255 - dividedBy255((255 - d) * (255 - s)); }
 
 // A colour laid at the alpha `a` over a pixel with alpha of its own.
 constexpr uint32_t compositePixel(uint32_t color, uint32_t a, uint32_t d) {
-  uint32_t mixed = lerpColor(color, d, AlphaScale(compositeFactor(alphaOf(d), a)));
-  return compositeAlpha(alphaOf(d), a) << 24 | (mixed & ColorBits);
+  uint32_t mixed = lerpColor(color, d, AlphaScale(CompositeFactor(alphaOf(d), a)));
+  return CompositeAlpha(alphaOf(d), a) << 24 | (mixed & ColorBits);
 }
 
 // 0xFF in every colour channel whose sum leaves 8 bits.
