@@ -227,7 +227,10 @@ std::string PathMapper::specialFolder(SpecialFolder folder) const {
 }
 
 HostPath PathMapper::rootOf(const Drive& drive) const {
-  return withoutEndingSlash(system_.specialFolder(drive.folder));
+  ScopedHold hold(lock_);
+  HostPath& root = roots_[drive.letter];
+  if (root.empty()) root = withoutEndingSlash(system_.specialFolder(drive.folder));
+  return root;
 }
 
 std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) const {
