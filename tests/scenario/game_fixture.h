@@ -36,8 +36,8 @@ class GameFixture : public FrameRunner {
     scripts[name] = source;
     return *this;
   }
-  // Ends the game and starts the program anew: everything but the files is forgotten. Then MAIN is loaded, when there is
-  // one; what LoadInitFiles and LoadScriptFile answer.
+  // Ends the game and starts the program anew: everything but the files is forgotten. Then MAIN is loaded, when there
+  // is one; what LoadInitFiles and LoadScriptFile answer.
   int restart() {
     game.reset();
     world = std::make_unique<ScriptWorld>();
@@ -49,8 +49,7 @@ class GameFixture : public FrameRunner {
     game = std::make_unique<Game>(GameServices{*platform, *world, files, passTasks, frameTasks, *this});
     if (scripts.empty()) return 0;
     ScriptEngine& engine = game->scripts;
-    const int code =
-        engine.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB");
+    const int code = engine.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB");
     engine.LoadVoiceInfo("SCRIPT\\VOICEINF.DAT");
     return code ? code : engine.LoadScriptFile("MAIN");
   }

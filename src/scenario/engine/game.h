@@ -5,16 +5,20 @@
 // to the scripts. Members are destroyed in reverse order.
 #pragma once
 
-#include <memory>
+#include <map>
 #include <optional>
 
 #include "base/random.h"
+#include "resources/file_list.h"
+#include "resources/preloader.h"
+#include "scenario/engine/script_blocks.h"
 #include "scenario/engine/script_engine.h"
+#include "scenario/engine/script_objects.h"
 #include "words/args.h"
+#include "words/text_pool.h"
 
 namespace vn {
 
-class FileSystem;
 class FrameRunner;
 class Platform;
 class TaskList;
@@ -33,8 +37,8 @@ struct Game : GameServices {
   ~Game();
   Game(const Game&) = delete;
 
-  // Begins "MAIN" anew. Scripts see in "ScriptBootFlg" the restart entry, negated unless `positive`. 1 when it is
-  // missing.
+  // Begins "MAIN" anew. Scripts see in "ScriptBootFlg" the restart entry, negated unless `positive`. 1 when there is no
+  // such script.
   int RestartMain(bool positive);
 
   ScriptEngine scripts;
@@ -42,6 +46,13 @@ struct Game : GameServices {
 
   SubtractiveRandom random;
   std::optional<MersenneTwister> twister;  // seeded on first use
+
+  ScriptBlocks blocks;                       // for files whose bytes scripts may see
+  TextPool texts;                            // of the engine, whose addresses scripts ask for
+  std::map<Address, ScriptBlock> allocated;  // memory that scripts asked for
+  FilePreloader preloader;
+  ScriptObjects<FileObject> fileObjects;
+  FileList fileList;
 };
 
 }  // namespace vn
