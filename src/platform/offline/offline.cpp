@@ -25,6 +25,11 @@ class OfflineSystem : public HostSystem {
  public:
   using HostSystem::HostSystem;
 
+  // Rehearsals run side by side, each as if it were alone.
+  bool lockSingleCopy(const std::string&) override { return true; }
+  void releaseSingleCopy() override {}
+  bool callOtherCopy(const std::string&) override { return false; }
+
   std::optional<std::string> clipboardText() override { return clipboard_; }
   bool setClipboardText(const std::string& text) override {
     clipboard_ = text;
