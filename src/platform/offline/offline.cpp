@@ -42,7 +42,10 @@ class OfflineSystem : public HostSystem {
     logInfo("web page: " + address);
     return true;
   }
-  bool openFolder(const std::string& hostPath) override { return std::filesystem::is_directory(hostPath); }
+  bool openFolder(const std::string& hostPath) override {
+    std::error_code error;
+    return std::filesystem::is_directory(hostPath, error);
+  }
   std::vector<std::string> windowTitles() override { return {}; }
 
   SystemFacts facts() override {
