@@ -252,8 +252,11 @@ std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) co
 std::optional<HostPath> PathMapper::find(const Place& place, size_t steps) const {
   HostPath path = place.root, dotted = place.root;
   for (size_t i = 0; i < steps; ++i) {
-    path += '/' + toUtf8(place.steps[i]);
-    dotted += '/' + toUtf8(replaceAll(place.steps[i], kWideDot, "."));
+    const std::string& step = place.steps[i];
+    const std::string withDots = replaceAll(step, kWideDot, ".");
+    path += '/' + toUtf8(step);
+    // Nothing that a game writes may become a step upwards here.
+    dotted += '/' + toUtf8(withDots == "." || withDots == ".." ? step : withDots);
   }
   if (path.empty()) return "/";
   std::optional<HostPath> found = disk_.find(path);
