@@ -12,6 +12,9 @@ namespace vn {
   FAMILY(controlCommands)        \
   FAMILY(fileCommands)           \
   FAMILY(pathCommands)           \
+  FAMILY(soundBufferCommands)    \
+  FAMILY(soundChannelCommands)   \
+  FAMILY(soundDeviceCommands)    \
   FAMILY(textCommands)           \
   FAMILY(valueCommands)          \
   FAMILY(variableCommands)

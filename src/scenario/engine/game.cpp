@@ -12,7 +12,8 @@ Game::Game(const GameServices& services)
       texts(world.memory),
       preloader(files, blocks),
       fileObjects(world.handles, Family::kFile),
-      fileList(files, blocks) {}
+      fileList(files, blocks),
+      channels(sound) {}
 Game::~Game() = default;
 
 int Game::RestartMain(bool positive) {

@@ -14,6 +14,7 @@
 #include "scenario/engine/script_blocks.h"
 #include "scenario/engine/script_engine.h"
 #include "scenario/engine/script_objects.h"
+#include "sound/sound_channel_manager.h"
 #include "words/args.h"
 #include "words/text_pool.h"
 
@@ -22,6 +23,7 @@ namespace vn {
 class FrameRunner;
 class Platform;
 class TaskList;
+struct Settings;
 
 struct GameServices {
   Platform& platform;
@@ -30,6 +32,8 @@ struct GameServices {
   TaskList& passTasks;   // ticked in every pass, before the script step
   TaskList& frameTasks;  // ticked once a frame, right before showing
   FrameRunner& frames;
+  SoundSystem& sound;
+  Settings& settings;
 };
 
 struct Game : GameServices {
@@ -53,6 +57,9 @@ struct Game : GameServices {
   FilePreloader preloader;
   ScriptObjects<FileObject> fileObjects;
   FileList fileList;
+
+  SoundChannelManager channels;
+  int32_t musicNumber = 0;  // that PlayBgmByNumber has started, 0 for none
 };
 
 }  // namespace vn
