@@ -1,6 +1,7 @@
 #include "base/text.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace vn {
 
@@ -104,6 +105,37 @@ int compareIgnoringCase(std::string_view a, std::string_view b) {
     j += characterLength(b, j);
   }
   return static_cast<int>(i < a.size()) - static_cast<int>(j < b.size());
+}
+
+// As the old system compared names: a '.' before a wildcard also matches the end of a name without an extension, and a
+// '?' matches nothing at the end of the name or in front of a dot. Keeps all places in the pattern that the name may
+// have reached, so that the time does not depend on the number of wildcards.
+bool matchesPattern(std::string_view name, std::string_view pattern) {
+  const auto codes = [](std::string_view text) {
+    const std::string upper = toUpper(text);
+    std::vector<uint16_t> result;
+    for (size_t at = 0; at < upper.size(); at += characterLength(upper, at)) result.push_back(characterAt(upper, at));
+    return result;
+  };
+  const std::vector<uint16_t> n = codes(name), p = codes(pattern);
+  const auto wild = [&](size_t i) { return i < p.size() && (p[i] == '*' || p[i] == '?'); };
+  std::vector<char> reached(p.size() + 1), next;
+  reached[0] = 1;
+  for (size_t at = 0; at <= n.size(); ++at) {
+    const bool end = at == n.size();
+    for (size_t i = 0; i < p.size(); ++i)
+      if (reached[i] && (p[i] == '*' || (p[i] == '?' && (end || n[at] == '.')) || (p[i] == '.' && end && wild(i + 1))))
+        reached[i + 1] = 1;
+    if (end) break;
+    next.assign(p.size() + 1, 0);
+    for (size_t i = 0; i < p.size(); ++i) {
+      if (!reached[i]) continue;
+      if (p[i] == '*') next[i] = 1;
+      if (p[i] == n[at] || (p[i] == '?' && n[at] != '.')) next[i + 1] = 1;
+    }
+    reached.swap(next);
+  }
+  return reached.back();
 }
 
 }  // namespace vn

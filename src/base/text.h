@@ -29,4 +29,7 @@ std::string toLower(std::string_view text);
 // Orders by character codes without regard to case: below, equal or above 0.
 int compareIgnoringCase(std::string_view a, std::string_view b);
 
+// The old system's wildcards for file names, ignoring case: '*', '?', and "*.*" for everything.
+bool matchesPattern(std::string_view name, std::string_view pattern);
+
 }  // namespace vn

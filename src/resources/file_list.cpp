@@ -4,6 +4,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "base/text.h"
 #include "platform/encoding.h"
 
 namespace vn {

@@ -1,6 +1,7 @@
 #include "resources/file_system.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "base/text.h"
 #include "platform/log.h"

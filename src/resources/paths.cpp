@@ -144,37 +144,6 @@ void endWithSeparator(std::string& path) {
   if (!endsInSeparator(path)) path += '\\';
 }
 
-// As the old system compared names: a '.' before a wildcard also matches the end of a name without an extension, and a
-// '?' matches nothing at the end of the name or in front of a dot. Keeps all places in the pattern that the name may
-// have reached, so that the time does not depend on the number of wildcards.
-bool matchesPattern(std::string_view name, std::string_view pattern) {
-  const auto codes = [](std::string_view text) {
-    const std::string upper = toUpper(text);
-    std::vector<uint16_t> result;
-    for (size_t at = 0; at < upper.size(); at += characterLength(upper, at)) result.push_back(characterAt(upper, at));
-    return result;
-  };
-  const std::vector<uint16_t> n = codes(name), p = codes(pattern);
-  const auto wild = [&](size_t i) { return i < p.size() && (p[i] == '*' || p[i] == '?'); };
-  std::vector<char> reached(p.size() + 1), next;
-  reached[0] = 1;
-  for (size_t at = 0; at <= n.size(); ++at) {
-    const bool end = at == n.size();
-    for (size_t i = 0; i < p.size(); ++i)
-      if (reached[i] && (p[i] == '*' || (p[i] == '?' && (end || n[at] == '.')) || (p[i] == '.' && end && wild(i + 1))))
-        reached[i + 1] = 1;
-    if (end) break;
-    next.assign(p.size() + 1, 0);
-    for (size_t i = 0; i < p.size(); ++i) {
-      if (!reached[i]) continue;
-      if (p[i] == '*') next[i] = 1;
-      if (p[i] == n[at] || (p[i] == '?' && n[at] != '.')) next[i + 1] = 1;
-    }
-    reached.swap(next);
-  }
-  return reached.back();
-}
-
 std::optional<std::string> normalisePath(std::string_view path) {
   if (!beginsWithDrive(path)) return std::nullopt;
   std::string result(path.substr(0, 2));
@@ -227,10 +196,7 @@ std::string PathMapper::specialFolder(SpecialFolder folder) const {
 }
 
 HostPath PathMapper::rootOf(const Drive& drive) const {
-  ScopedHold hold(lock_);
-  HostPath& root = roots_[drive.letter];
-  if (root.empty()) root = withoutEndingSlash(system_.specialFolder(drive.folder));
-  return root;
+  return withoutEndingSlash(system_.specialFolder(drive.folder));
 }
 
 std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) const {
@@ -252,11 +218,8 @@ std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) co
 std::optional<HostPath> PathMapper::find(const Place& place, size_t steps) const {
   HostPath path = place.root, dotted = place.root;
   for (size_t i = 0; i < steps; ++i) {
-    const std::string& step = place.steps[i];
-    const std::string withDots = replaceAll(step, kWideDot, ".");
-    path += '/' + toUtf8(step);
-    // Nothing that a game writes may become a step upwards here.
-    dotted += '/' + toUtf8(withDots == "." || withDots == ".." ? step : withDots);
+    path += '/' + toUtf8(place.steps[i]);
+    dotted += '/' + toUtf8(replaceAll(place.steps[i], kWideDot, "."));
   }
   if (path.empty()) return "/";
   std::optional<HostPath> found = disk_.find(path);

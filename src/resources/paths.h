@@ -7,7 +7,6 @@
 //   E:\       pictures                       H:\  desktop                   Z:\  the host's root
 #pragma once
 
-#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -39,8 +38,6 @@ std::string RemoveFileExtension(std::string& path);  // returns what was cut, wi
 std::string SplitFileName(std::string& path);
 // Appends '\' when the path does not end in a separator.
 void endWithSeparator(std::string& path);
-// The system's wildcards, ignoring case: '*', '?', and "*.*" for everything.
-bool matchesPattern(std::string_view name, std::string_view pattern);
 
 class PathMapper {
  public:
@@ -62,8 +59,9 @@ class PathMapper {
   std::optional<std::string> toEngine(const HostPath& path) const;
   std::string specialFolder(SpecialFolder folder) const;  // ends in '\'
 
-  // The rule of where a game may write: below its own folder, the special folders, and what the player chose. Whatever
-  // writes, moves, deletes or starts something gets its host path here; nothing, and a line in the log, means no.
+  // The rule of where a game may write: below its own folder, the special folders, and what the player chose.
+  // Everything that writes, moves, deletes or starts something gets its host path here; nothing (and a log line) means
+  // no.
   std::optional<HostPath> forWriting(std::string_view fullPath) const;
   // The player chose this file, or this folder with everything below it.
   void allowWriting(std::string_view fullPath);
@@ -81,14 +79,13 @@ class PathMapper {
   };
   std::optional<Place> place(std::string_view fullPath) const;
   std::optional<HostPath> find(const Place& place, size_t steps) const;  // what its first steps lead to
-  HostPath rootOf(const Drive& drive) const;                             // empty when there is no such folder
+  HostPath rootOf(const Drive& drive) const;
   bool writable(const HostPath& path) const;
 
   Disk& disk_;
   System& system_;
   mutable Lock lock_;
   HostPath game_;
-  mutable std::map<char, HostPath> roots_;  // of the drives that were asked for
   std::vector<HostPath> chosen_;
   std::string base_;
 };

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "base/text.h"
 #include "platform/log.h"
 #include "resources/file_system.h"
 

@@ -1,6 +1,7 @@
 #include "resources/yrc_archive.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "base/lzss.h"
 #include "base/text.h"
