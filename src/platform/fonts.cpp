@@ -102,7 +102,7 @@ class InstalledFonts : public Fonts {
   }
 
   std::string japaneseFontFile() override {
-    return fixed_ && fixed_->fonts.front().japanese ? fixed_->fonts.front().path : std::string();
+    return proportional_ && proportional_->fonts.front().japanese ? proportional_->fonts.front().path : std::string();
   }
 
  private:
