@@ -79,7 +79,7 @@ struct WindowEvent {
   Kind kind;
   int32_t code = 0;
   bool repeated = false;
-  Point position;
+  Point position;  // (-1, -1) beside the picture
   std::string text;
   std::vector<std::string> files;
 };
@@ -111,7 +111,8 @@ class Window {
 
   // Events since the last call, in order. Handing them out is the only way in: nothing is called back.
   virtual std::vector<WindowEvent> takeEvents() = 0;
-  // Waits until there is an event or the time is over; true when there is one.
+  // Waits until there is an event or the time is over; true when there is one. On the window thread it also comes back
+  // when it has done another thread's call.
   virtual bool waitForEvent(uint32_t milliseconds) = 0;
   // Runs `work` on the window thread and waits for it, also while a dialog is open; false, and nothing is done, after
   // close().
@@ -138,6 +139,7 @@ class Window {
   virtual void showMenu(bool on) = 0;
   virtual void openMenuAt(Point position, std::vector<MenuItem> items) = 0;  // a pop-up; answers with kMenu
   virtual void setMenuDelay(uint32_t) {}  // milliseconds that the pointer rests at the top edge before the bar shows
+  virtual void setF10OpensMenu(bool) {}   // as it does over the full screen at first; off while a game uses the key
   virtual bool menuOpen() const { return false; }  // the player is in the menu, which then has keys and pointer
 
   // The picture: one of the game's size, 0xXXRRGGBB, kept by the layer, so that it can show it again by itself.

@@ -11,8 +11,7 @@
 namespace vn {
 
 struct GameFolder {
-  explicit GameFolder(bool virtualTime = false)
-      : platform(makeOfflinePlatform({.home = folder.path() + "/home", .virtualTime = virtualTime})) {
+  GameFolder() {
     files.paths().InitBaseDirectory(folder.path() + "/game");
     registerYrcDecoder(files);
   }
@@ -27,7 +26,8 @@ struct GameFolder {
   }
 
   TemporaryFolder folder;
-  std::unique_ptr<OfflinePlatform> platform;
+  std::unique_ptr<OfflinePlatform> platform =
+      makeOfflinePlatform({.home = folder.path() + "/home", .virtualTime = false});
   FileSystem files{platform->disk(), platform->system()};
 };
 

@@ -1,0 +1,70 @@
+// The controls of all dialogs, for mouse and keyboard: Tab and the arrows go from one to the next, Space and Return
+// press the one that is marked. Texts are code page 932. Used inside of Ui::describe.
+#pragma once
+
+#include "platform/dialogs.h"
+#include "platform/sdl/ui.h"
+
+namespace vn {
+
+class Controls : public Sheet {
+ public:
+  explicit Controls(Ui& ui) : ui_(ui) {}
+
+  Size room;     // how large the dialog may become
+  void begin();  // before the first control of each run
+
+  bool tabs(const std::vector<std::string>& names, int32_t& chosen) override;
+  void text(const std::string& text) override;
+  bool button(const std::string& text, bool enabled = true) override;
+  bool check(const std::string& text, bool& value, bool enabled = true) override;
+  bool radio(const std::string& text, int32_t& value, int32_t own, bool enabled = true) override;
+  bool slider(const std::string& text, int32_t& value, int32_t lowest, int32_t highest) override;
+  bool choice(const std::string& text, int32_t& value, const std::vector<std::string>& items) override;
+  bool input(const std::string& text, std::string& value, uint32_t maximumBytes) override;
+  void textArea(const std::string& text, int32_t rows) override;
+  void sameRow() override;
+  void line() override;
+  std::optional<int32_t> pressedKey() override;
+  void close(int32_t result) override { result_ = result; }
+
+  // What the sheets have no need for: a heading with a cross to close by, the row of buttons that ends a question (the
+  // index of the pressed one, else -1; Return presses `standard` from wherever the keyboard is), and rows to choose
+  // from (true when one was chosen for good, by a double click or Return). Rows and fields are UTF-8.
+  void heading(const std::string& title, bool cross);
+  int32_t buttons(const std::vector<std::string>& texts, int32_t standard);
+  bool list(const std::vector<std::string>& rows, int32_t& chosen, Size size);
+  // A field to write in; true when the text changed.
+  bool field(std::string& utf8, float width, uint32_t maximumBytes);
+
+  // Puts the keyboard on the control that follows, or on one further on.
+  void focusNext(int32_t further = 0) { focus_ = next_ + further; }
+  std::optional<int32_t> result() const { return result_; }
+  bool escape() { return ui_.keyPressed(SDL_SCANCODE_ESCAPE); }
+  ImVec2 firstButton() const { return firstButton_; }  // its middle
+
+ private:
+  struct Item {
+    bool pressed = false, focused = false, hovered = false, held = false;
+    ImVec2 from, to;
+  };
+
+  bool takeFocus(bool enabled);             // gives the next control its number; true when the keyboard is on it
+  void marked(bool focused, bool clicked);  // after the control
+  void goOn(int32_t steps);
+  Item item(ImVec2 size, bool enabled, bool returnPresses);
+  void drawButton(const Item& item, const std::string& utf8, bool accent, bool enabled);
+  void label(const std::string& text);
+  const std::string& utf8(const std::string& text);
+
+  Ui& ui_;
+  int32_t focus_ = 0, next_ = 0, count_ = 0;
+  int32_t shown_ = -1;    // the control that was last scrolled into view
+  int32_t editing_ = -1;  // the field that takes text
+  bool keysWanted_ = false, keysTaken_ = false;
+  std::string utf8_;
+  std::optional<int32_t> result_;
+  ImVec2 firstButton_{};
+};
+
+}  // namespace vn

@@ -1,0 +1,154 @@
+#include "platform/sdl/screen.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/log.h"
+#include "platform/sdl/ui.h"
+
+namespace vn {
+
+void Picture::resize(Size size) {
+  const std::lock_guard lock(mutex_);
+  size_ = {std::max(0, size.width), std::max(0, size.height)};
+  pixels_.assign(static_cast<size_t>(size_.width) * static_cast<size_t>(size_.height), 0);
+  changed_.clear();
+}
+
+Size Picture::size() const {
+  const std::lock_guard lock(mutex_);
+  return size_;
+}
+
+void Picture::update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) {
+  const std::lock_guard lock(mutex_);
+  for (const Rect& rect : changed) {
+    const Rect part = rect.intersected({0, 0, size_.width, size_.height});
+    if (part.empty()) continue;
+    for (int32_t y = part.top; y < part.bottom; ++y) {
+      const auto* row =
+          reinterpret_cast<const uint32_t*>(reinterpret_cast<const char*>(pixels) + ptrdiff_t{pitchBytes} * y);
+      std::memcpy(&pixels_[static_cast<size_t>(y) * static_cast<size_t>(size_.width) + static_cast<size_t>(part.left)],
+                  row + part.left, static_cast<size_t>(part.width()) * 4);
+    }
+    changed_.push_back(part);
+  }
+  // Uploads have a price of their own: many small ones cost more than one large one.
+  if (changed_.size() > 16) {
+    Rect all;
+    for (const Rect& rect : changed_) all = all.united(rect);
+    changed_ = {all};
+  }
+}
+
+std::vector<uint32_t> Picture::pixels() const {
+  const std::lock_guard lock(mutex_);
+  return pixels_;
+}
+
+void Picture::upload(SDL_Texture* texture, bool everything) {
+  const std::lock_guard lock(mutex_);
+  if (everything) changed_ = {Rect{0, 0, size_.width, size_.height}};
+  for (const Rect& rect : changed_) {
+    const SDL_Rect part{rect.left, rect.top, static_cast<int>(rect.width()), static_cast<int>(rect.height())};
+    const size_t first =
+        static_cast<size_t>(rect.top) * static_cast<size_t>(size_.width) + static_cast<size_t>(rect.left);
+    SDL_UpdateTexture(texture, &part, &pixels_[first], size_.width * 4);
+  }
+  changed_.clear();
+}
+
+std::unique_ptr<Screen> Screen::open(SDL_Window* window, Picture* picture) {
+  SDL_Renderer* renderer = SDL_CreateRenderer(window, -1, 0);
+  if (!renderer) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_SOFTWARE);
+  if (!renderer) {
+    logError(std::string("Cannot draw in the window: ") + SDL_GetError());
+    SDL_DestroyWindow(window);
+    return nullptr;
+  }
+  return std::unique_ptr<Screen>(new Screen(window, renderer, picture));
+}
+
+Screen::~Screen() {
+  dropTextures();
+  SDL_DestroyRenderer(renderer_);
+  SDL_DestroyWindow(window_);
+}
+
+Size Screen::size() const {
+  Size size;
+  SDL_GetRendererOutputSize(renderer_, &size.width, &size.height);
+  return size;
+}
+
+std::string Screen::rendererName() const {
+  SDL_RendererInfo info;
+  return SDL_GetRendererInfo(renderer_, &info) == 0 ? info.name : "";
+}
+
+void Screen::dropTextures() {
+  if (texture_) SDL_DestroyTexture(texture_);
+  texture_ = nullptr;
+  for (Ui* layer : layers) layer->dropTexture();
+}
+
+SDL_Texture* Screen::pictureTexture() {
+  const Size size = picture_ ? picture_->size() : Size{};
+  if (size.width < 1 || size.height < 1) return nullptr;
+  const bool fresh = !texture_ || size != textureSize_;
+  if (fresh) {
+    if (texture_) SDL_DestroyTexture(texture_);
+    texture_ =
+        SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STATIC, size.width, size.height);
+    if (!texture_) return nullptr;
+    SDL_SetTextureBlendMode(texture_, SDL_BLENDMODE_NONE);
+    textureSize_ = size;
+  }
+  picture_->upload(texture_, fresh);
+  SDL_SetTextureScaleMode(texture_, filter == Filter::kNearest ? SDL_ScaleModeNearest : SDL_ScaleModeLinear);
+  return texture_;
+}
+
+// False when the display does not wait. SDL then sleeps in its place, which is not what was asked for.
+bool Screen::setWaiting(bool on) {
+  if (on == waiting_) return on;
+  SDL_RenderSetVSync(renderer_, on);
+  waiting_ = on;
+  quick_ = 0;
+  if (!on) return false;
+  SDL_RendererInfo info;
+  SDL_GetRendererInfo(renderer_, &info);
+  const bool gl = std::strncmp(info.name, "opengl", 6) == 0;
+  refused_ = (info.flags & SDL_RENDERER_SOFTWARE) != 0 || (gl && SDL_GL_GetSwapInterval() == 0);
+  return refused_ ? setWaiting(false) : true;
+}
+
+bool Screen::draw(bool wait) {
+  const uint32_t state = SDL_GetWindowFlags(window_);
+  const bool visible = (state & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED)) == 0;
+  const bool waits = setWaiting(wait && visible && !refused_);
+
+  SDL_SetRenderDrawColor(renderer_, static_cast<uint8_t>(barColor >> 16), static_cast<uint8_t>(barColor >> 8),
+                         static_cast<uint8_t>(barColor), 255);
+  SDL_RenderClear(renderer_);
+  if (SDL_Texture* texture = pictureTexture(); texture && !pictureArea.empty()) {
+    const SDL_Rect place{pictureArea.left, pictureArea.top, static_cast<int>(pictureArea.width()),
+                         static_cast<int>(pictureArea.height())};
+    SDL_RenderCopy(renderer_, texture, nullptr, &place);
+  }
+  for (Ui* layer : layers) layer->render(renderer_);
+  SDL_RenderPresent(renderer_);
+  if (!waits) return false;
+
+  // Some displays promise to wait and don't. A few quick pictures in a row may just fill a queue.
+  SDL_DisplayMode mode;
+  const int rate = SDL_GetWindowDisplayMode(window_, &mode) == 0 && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
+  const uint64_t now = SDL_GetPerformanceCounter();
+  const bool quick = (now - lastShown_) * static_cast<uint64_t>(rate) * 2 < SDL_GetPerformanceFrequency();
+  lastShown_ = now;
+  quick_ = quick ? quick_ + 1 : 0;
+  if (quick_ >= 8) refused_ = true;
+  return !refused_;
+}
+
+}  // namespace vn

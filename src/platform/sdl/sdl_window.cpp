@@ -1,0 +1,464 @@
+#include "platform/sdl/sdl_window.h"
+
+#include <algorithm>
+
+#include "platform/encoding.h"
+#include "platform/keys.h"
+#include "platform/log.h"
+#include "platform/placement.h"
+#include "platform/sdl/video.h"
+
+namespace vn {
+
+SdlWindow::SdlWindow(std::function<std::string()> fontFile, std::function<bool()> called)
+    : calls_([] {
+        SDL_Event wake{};
+        wake.type = SDL_USEREVENT;
+        SDL_PushEvent(&wake);
+      }),
+      findFont_(std::move(fontFile)),
+      called_(std::move(called)) {}
+
+SdlWindow::~SdlWindow() { close(); }
+
+void SdlWindow::run(const std::function<void()>& work) {
+  if (calls_.here()) {
+    work();
+  } else {
+    calls_.call(work);
+  }
+}
+
+const std::string& SdlWindow::fontFile() {
+  if (findFont_) {
+    fontFile_ = findFont_();
+    if (fontFile_.empty()) logWarning("No Japanese font is installed: dialogs and menus cannot show their text");
+    findFont_ = nullptr;
+  }
+  return fontFile_;
+}
+
+Menu& SdlWindow::menu() {
+  if (!menu_) menu_ = std::make_unique<Menu>(fontFile());
+  return *menu_;
+}
+
+bool SdlWindow::open(const WindowOptions& options) {
+  bool opened = false;
+  calls_.refuse(false);
+  run([&] {
+    if (screen_) close();
+    calls_.refuse(false);
+    if (!startVideo()) return;
+    options_ = options;
+    windowedClient_ = {std::max(1, options.client.width), std::max(1, options.client.height)};
+    arrangeMenu();
+    const int32_t height = windowedClient_.height + barOffset();
+    Point corner;
+    if (options.position) {
+      corner = {options.position->x, options.position->y - barOffset()};
+    } else {
+      const std::vector<Monitor> all = listMonitors();
+      const Rect work = all.empty() ? Rect{} : all.front().workArea;
+      corner = {work.left + std::max(0, static_cast<int32_t>(work.width() - windowedClient_.width) / 2),
+                work.top + std::max(0, static_cast<int32_t>(work.height() - height) / 2)};
+    }
+    const uint32_t resizable = options.resizable || options.canMaximise ? SDL_WINDOW_RESIZABLE : 0;
+    // Hidden at first: making the renderer may make the window anew.
+    SDL_Window* window = SDL_CreateWindow(toUtf8(options.title).c_str(), corner.x, corner.y, windowedClient_.width,
+                                          height, SDL_WINDOW_HIDDEN | resizable);
+    if (!window) {
+      logError(std::string("Cannot open the window: ") + SDL_GetError());
+      return;
+    }
+    screen_ = Screen::open(window, &picture_);
+    if (!screen_) return;
+    if (menu_) screen_->layers.push_back(&menu_->ui);
+    screen_->filter = filter_;
+    screen_->barColor = barColor_;
+    {
+      const std::lock_guard lock(mutex_);
+      state_ = {};
+      state_.open = true;
+      state_.renderer = screen_->rendererName();
+    }
+    layOut();
+    SDL_ShowWindow(window);
+    present(0);
+    // Keys that the player holds at the start become known with the focus.
+    for (int i = 0; i < 20 && (SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) == 0; ++i) {
+      SDL_Delay(5);
+      SDL_PumpEvents();
+    }
+    const std::lock_guard lock(mutex_);
+    state_.active = (SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) != 0;
+    opened = true;
+  });
+  return opened;
+}
+
+void SdlWindow::close() {
+  run([&] {
+    for (Modal* modal : modals_) modal->cancel();
+    if (menu_) menu_->close();
+    screen_.reset();
+    const std::lock_guard lock(mutex_);
+    state_ = {};
+  });
+  calls_.refuse(true);
+  const std::lock_guard lock(mutex_);
+  arrived_.notify_all();
+}
+
+bool SdlWindow::isOpen() const {
+  const std::lock_guard lock(mutex_);
+  return state_.open;
+}
+
+void SdlWindow::setTitle(const std::string& title) {
+  run([&] {
+    options_.title = title;
+    if (screen_) SDL_SetWindowTitle(screen_->window(), toUtf8(title).c_str());
+  });
+}
+
+void SdlWindow::setIcon(const CursorImage& image) {
+  const auto needed =
+      static_cast<size_t>(std::max(0, image.size.width)) * static_cast<size_t>(std::max(0, image.size.height));
+  if (needed == 0 || image.pixels.size() < needed) return;
+  run([&] {
+    if (!screen_) return;
+    std::vector<uint32_t> pixels = image.pixels;
+    SDL_Surface* icon = SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), image.size.width, image.size.height, 32,
+                                                           image.size.width * 4, SDL_PIXELFORMAT_ARGB8888);
+    SDL_SetWindowIcon(screen_->window(), icon);
+    SDL_FreeSurface(icon);
+  });
+}
+
+void SdlWindow::setClientSize(Size client) {
+  run([&] {
+    windowedClient_ = {std::max(1, client.width), std::max(1, client.height)};
+    if (screen_ && !fullScreen()) resizeWindow();
+  });
+}
+
+Size SdlWindow::clientSize() const {
+  const std::lock_guard lock(mutex_);
+  return state_.client;
+}
+
+std::optional<Point> SdlWindow::position() const {
+  const std::lock_guard lock(mutex_);
+  return state_.position;
+}
+
+void SdlWindow::setPosition(Point position) {
+  run([&] {
+    if (!screen_ || fullScreen()) return;
+    SDL_SetWindowPosition(screen_->window(), position.x, position.y - barOffset());
+    notePosition();
+  });
+}
+
+void SdlWindow::raise() {
+  run([&] {
+    if (!screen_) return;
+    if (SDL_GetWindowFlags(screen_->window()) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(screen_->window());
+    SDL_RaiseWindow(screen_->window());
+  });
+}
+
+bool SdlWindow::active() const {
+  const std::lock_guard lock(mutex_);
+  return state_.active;
+}
+
+bool SdlWindow::minimised() const {
+  const std::lock_guard lock(mutex_);
+  return state_.minimised;
+}
+
+void SdlWindow::minimise() {
+  run([&] {
+    if (screen_) SDL_MinimizeWindow(screen_->window());
+  });
+}
+
+bool SdlWindow::fullScreen() const {
+  const std::lock_guard lock(mutex_);
+  return state_.fullScreen;
+}
+
+std::vector<Monitor> SdlWindow::monitors() {
+  std::vector<Monitor> all;
+  run([&] { all = listMonitors(); });
+  return all;
+}
+
+bool SdlWindow::setFullScreen(bool on, int32_t monitor) {
+  bool done = false;
+  run([&] {
+    if (!screen_) return;
+    SDL_Window* const window = screen_->window();
+    const std::vector<Monitor> all = listMonitors();
+    const int32_t here = std::max(0, SDL_GetWindowDisplayIndex(window));
+    const int32_t target = monitor >= 0 && monitor < static_cast<int32_t>(all.size()) ? monitor : here;
+    const bool was = fullScreen();
+    if (on == was && (!on || target == here)) {
+      done = true;
+      return;
+    }
+    const auto become = [&](bool full) {
+      {
+        const std::lock_guard lock(mutex_);
+        state_.fullScreen = full;
+      }
+      arrangeMenu();
+      if (full) return coverMonitor(window, all[static_cast<size_t>(target)].bounds);
+      uncoverMonitor(window, windowedPosition_, {windowedClient_.width, windowedClient_.height + barOffset()});
+      return true;
+    };
+    if (!was) SDL_GetWindowPosition(window, &windowedPosition_.x, &windowedPosition_.y);
+    done = become(on);
+    if (!done) {
+      logWarning(std::string("The desktop refuses the full screen: ") + SDL_GetError());
+      if (was) {
+        coverMonitor(window, all[static_cast<size_t>(here)].bounds);
+      } else {
+        become(false);
+      }
+    }
+    screen_->retryWaiting();
+    layOut();
+  });
+  return done;
+}
+
+void SdlWindow::resizeWindow() {
+  SDL_SetWindowSize(screen_->window(), windowedClient_.width, windowedClient_.height + barOffset());
+  layOut();
+}
+
+int32_t SdlWindow::barOffset() const { return menu_ && menu_->barShown() && !fullScreen() ? menu_->barHeight() : 0; }
+
+// In a window the bar shows as soon as it has something to show, and the window grows by it; over the full screen only
+// when the player asks for it.
+void SdlWindow::arrangeMenu() {
+  if (!menu_) return;
+  const int32_t before = barOffset();
+  const bool full = fullScreen();
+  topSince_.reset();
+  if (!full) menu_->ui.setFontHeight(16);
+  menu_->showBar(!full && menuWanted_ && !menu_->empty());
+  if (screen_ && !full && before != barOffset()) resizeWindow();
+  stale_ = true;
+}
+
+void SdlWindow::setMenu(std::vector<MenuItem> items) {
+  run([&] {
+    if (!menu_ && items.empty()) return;
+    const bool fresh = !menu_;
+    menu().setItems(std::move(items));
+    if (fresh && screen_) screen_->layers.insert(screen_->layers.begin(), &menu_->ui);
+    arrangeMenu();
+  });
+}
+
+void SdlWindow::showMenu(bool on) {
+  run([&] {
+    menuWanted_ = on;
+    arrangeMenu();
+  });
+}
+
+void SdlWindow::openMenuAt(Point position, std::vector<MenuItem> items) {
+  run([&] {
+    if (!screen_ || items.empty()) return;
+    const bool fresh = !menu_;
+    menu();
+    if (fresh) screen_->layers.insert(screen_->layers.begin(), &menu_->ui);
+    menu_->openAt(toClient(position, picture_.size(), screen_->pictureArea), std::move(items));
+    followMenu();
+  });
+}
+
+void SdlWindow::setMenuDelay(uint32_t milliseconds) {
+  run([&] { menuDelay_ = milliseconds; });
+}
+
+void SdlWindow::setF10OpensMenu(bool on) {
+  run([&] { menuKeyF10_ = on; });
+}
+
+bool SdlWindow::menuOpen() const {
+  const std::lock_guard lock(mutex_);
+  return state_.menuOpen;
+}
+
+// Where everything lies, after a change of size, picture or menu.
+void SdlWindow::layOut() {
+  if (!screen_) return;
+  const Size window = screen_->size();
+  if (menu_ && fullScreen()) menu_->ui.setFontHeight(std::clamp(window.height / 45, 16, 64));
+  const Size client{window.width, std::max(1, window.height - barOffset())};
+  const Rect place = placePicture(picture_.size(), client);
+  screen_->pictureArea = place.moved(0, barOffset());
+  stale_ = true;
+  SDL_DisplayMode mode;
+  const bool known = SDL_GetWindowDisplayMode(screen_->window(), &mode) == 0 && mode.refresh_rate > 0;
+  {
+    const std::lock_guard lock(mutex_);
+    state_.client = client;
+    state_.place = place;
+    state_.refreshRate = known ? mode.refresh_rate : 60;
+  }
+  notePosition();
+}
+
+void SdlWindow::notePosition() {
+  Point corner;
+  SDL_GetWindowPosition(screen_->window(), &corner.x, &corner.y);
+  corner.y += barOffset();
+  const std::lock_guard lock(mutex_);
+  state_.position = videoTellsPositions() ? std::optional(corner) : std::nullopt;
+}
+
+void SdlWindow::setPictureSize(Size size) {
+  picture_.resize(size);
+  run([&] { layOut(); });
+}
+
+void SdlWindow::update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) {
+  picture_.update(pixels, pitchBytes, changed);
+}
+
+bool SdlWindow::present(int32_t blanks) {
+  bool waited = false;
+  run([&] {
+    if (!screen_) return;
+    if (menu_) menu_->describe(screen_->size());
+    stale_ = false;
+    waited = screen_->draw(blanks > 0);
+    for (int32_t i = 1; i < blanks && waited; ++i) waited = screen_->draw(true);
+    lastPresent_ = SDL_GetTicks();
+  });
+  return waited;
+}
+
+void SdlWindow::setFilter(Filter filter) {
+  run([&] {
+    filter_ = filter;
+    if (screen_) screen_->filter = filter;
+    stale_ = true;
+  });
+}
+
+void SdlWindow::setBarColor(uint32_t color) {
+  run([&] {
+    barColor_ = color;
+    if (screen_) screen_->barColor = color;
+    stale_ = true;
+  });
+}
+
+Rect SdlWindow::pictureArea() const {
+  const std::lock_guard lock(mutex_);
+  return state_.place;
+}
+
+int32_t SdlWindow::refreshRate() const {
+  const std::lock_guard lock(mutex_);
+  return state_.refreshRate;
+}
+
+std::optional<Point> SdlWindow::pointer() const {
+  const std::lock_guard lock(mutex_);
+  return state_.pointer;
+}
+
+Point SdlWindow::clientPointer() const {
+  const std::lock_guard lock(mutex_);
+  return state_.clientPointer;
+}
+
+void SdlWindow::movePointer(Point position) {
+  run([&] {
+    const Size size = picture_.size();
+    const Rect picture{0, 0, size.width, size.height};
+    const Rect place = pictureArea();
+    const Point client = toClient(position, size, place);
+    if (screen_) SDL_WarpMouseInWindow(screen_->window(), client.x, client.y + barOffset());
+    // The desktop may refuse: the game's pointer is where the game put it, until the player moves it.
+    warped_ = {client, position};
+    const std::lock_guard lock(mutex_);
+    state_.clientPointer = client;
+    state_.pointer = picture.contains(position) ? std::optional(position) : std::nullopt;
+  });
+}
+
+void SdlWindow::setCursor(Cursor cursor) {
+  run([&] {
+    if (startVideo()) cursors_.set(cursor);
+  });
+}
+
+void SdlWindow::setCursor(const CursorImage& image) {
+  run([&] {
+    if (startVideo()) cursors_.set(image);
+  });
+}
+
+void SdlWindow::showCursor(bool on) {
+  run([&] {
+    if (startVideo()) cursors_.show(on);
+  });
+}
+
+void SdlWindow::grabKeyboard(bool on) {
+  run([&] {
+    if (screen_) SDL_SetWindowKeyboardGrab(screen_->window(), on ? SDL_TRUE : SDL_FALSE);
+  });
+}
+
+bool SdlWindow::keyHeld(int32_t code) const {
+  int count = 0;
+  const uint8_t* keys = SDL_GetKeyboardState(&count);
+  const int32_t scancode = scancodeFromKey(code);
+  return scancode > 0 && scancode < count && keys[scancode] != 0;
+}
+
+bool SdlWindow::lockKey(int32_t code) const {
+  const int state = SDL_GetModState();
+  return (code == 58 && (state & KMOD_CAPS)) || (code == 69 && (state & KMOD_NUM)) ||
+         (code == 70 && (state & KMOD_SCROLL));
+}
+
+void SdlWindow::setTextInput(bool on, Rect caret) {
+  run([&] {
+    textInput_ = on;
+    caret_ = caret;
+    if (modals_.empty()) applyTextInput();
+  });
+}
+
+void SdlWindow::applyTextInput() {
+  if (!screen_) return;
+  if (!textInput_) {
+    SDL_StopTextInput();
+    return;
+  }
+  const Size size = picture_.size();
+  const Point from = toClient({caret_.left, caret_.top}, size, screen_->pictureArea);
+  const Point to = toClient({caret_.right, caret_.bottom}, size, screen_->pictureArea);
+  const SDL_Rect place{from.x, from.y, std::max(1, to.x - from.x), std::max(1, to.y - from.y)};
+  SDL_SetTextInputRect(&place);
+  SDL_StartTextInput();
+}
+
+std::string SdlWindow::rendererName() const {
+  const std::lock_guard lock(mutex_);
+  return state_.renderer;
+}
+
+}  // namespace vn

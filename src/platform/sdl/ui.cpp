@@ -1,0 +1,403 @@
+#include "platform/sdl/ui.h"
+
+#include <fcntl.h>
+#include <ft2build.h>
+#include <imgui_freetype.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <span>
+#include FT_FREETYPE_H
+
+namespace vn {
+namespace {
+
+// Makes a context the current one and gives the place back, also when one layer is described inside of another.
+class Current {
+ public:
+  explicit Current(ImGuiContext* context) : before_(ImGui::GetCurrentContext()) { ImGui::SetCurrentContext(context); }
+  ~Current() { ImGui::SetCurrentContext(before_); }
+  Current(const Current&) = delete;
+
+ private:
+  ImGuiContext* before_;
+};
+
+struct FontFile {
+  std::span<char> data;
+  float emToLine = 1;  // the builder measures fonts by the line, we by the em square
+};
+
+FontFile openFontFile(const std::string& path) {
+  FontFile file;
+  const int handle = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (handle < 0) return file;
+  struct stat facts;
+  if (fstat(handle, &facts) == 0 && facts.st_size > 0) {
+    void* data = mmap(nullptr, static_cast<size_t>(facts.st_size), PROT_READ, MAP_PRIVATE, handle, 0);
+    if (data != MAP_FAILED) file.data = {static_cast<char*>(data), static_cast<size_t>(facts.st_size)};
+  }
+  close(handle);
+
+  FT_Library library;
+  if (file.data.empty() || FT_Init_FreeType(&library) != 0) return file;
+  FT_Face face;
+  if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(file.data.data()),
+                         static_cast<FT_Long>(file.data.size()), 0, &face) == 0) {
+    if (face->units_per_EM > 0 && face->ascender > face->descender) {
+      file.emToLine = static_cast<float>(face->ascender - face->descender) / face->units_per_EM;
+    }
+  } else {
+    munmap(file.data.data(), file.data.size());
+    file.data = {};
+  }
+  FT_Done_FreeType(library);
+  return file;
+}
+
+// The one font of all dialogs stays mapped until the program ends.
+const FontFile& fontFileOnce(const std::string& path) {
+  static const FontFile file = openFontFile(path);
+  return file;
+}
+
+void setStyle(float height) {
+  ImGuiStyle& style = ImGui::GetStyle();
+  style = ImGuiStyle();
+  const float unit = std::round(height / 4);
+  style.WindowPadding = {unit * 5, unit * 5};
+  style.FramePadding = {unit * 2, std::round(unit * 0.75f)};
+  style.ItemSpacing = {unit * 2, unit * 2};
+  style.ItemInnerSpacing = {unit * 2, unit};
+  style.CellPadding = {unit, unit};
+  style.ScrollbarSize = unit * 3;
+  style.GrabMinSize = unit * 3;
+  style.WindowRounding = unit * 2;
+  style.FrameRounding = style.PopupRounding = style.ChildRounding = unit;
+  style.ScrollbarRounding = style.GrabRounding = unit * 1.5f;
+  style.WindowBorderSize = 0;
+  style.FrameBorderSize = 1;
+  style.PopupBorderSize = 1;
+  style.WindowMinSize = {1, 1};
+  style.DisabledAlpha = 0.4f;
+
+  const auto color = [&](ImGuiCol index, uint32_t rgb, float alpha = 1) {
+    style.Colors[index] = {((rgb >> 16) & 0xFF) / 255.0f, ((rgb >> 8) & 0xFF) / 255.0f, (rgb & 0xFF) / 255.0f, alpha};
+  };
+  color(ImGuiCol_Text, 0x25292E);
+  color(ImGuiCol_TextDisabled, 0x7B838C);
+  color(ImGuiCol_WindowBg, 0xFBFBFC);
+  color(ImGuiCol_ChildBg, 0xFFFFFF);
+  color(ImGuiCol_PopupBg, 0xFFFFFF);
+  color(ImGuiCol_Border, 0xCDD2D8);
+  color(ImGuiCol_FrameBg, 0xFFFFFF);
+  color(ImGuiCol_FrameBgHovered, 0xF3F6FA);
+  color(ImGuiCol_FrameBgActive, 0xEAF0F7);
+  color(ImGuiCol_ScrollbarBg, 0xFFFFFF, 0);
+  color(ImGuiCol_ScrollbarGrab, 0xC4CAD1);
+  color(ImGuiCol_ScrollbarGrabHovered, 0xA9B1BA);
+  color(ImGuiCol_ScrollbarGrabActive, 0x8E98A3);
+  color(ImGuiCol_CheckMark, 0x2F6FB2);
+  color(ImGuiCol_SliderGrab, 0x2F6FB2);
+  color(ImGuiCol_SliderGrabActive, 0x245A93);
+  color(ImGuiCol_Button, 0xFFFFFF);
+  color(ImGuiCol_ButtonHovered, 0xEEF3F8);
+  color(ImGuiCol_ButtonActive, 0xDDE7F1);
+  color(ImGuiCol_Header, 0xDCE8F5);
+  color(ImGuiCol_HeaderHovered, 0xEAF1F8);
+  color(ImGuiCol_HeaderActive, 0xCFE0F1);
+  color(ImGuiCol_Separator, 0xE1E4E8);
+  color(ImGuiCol_TextSelectedBg, 0xB7D2EE);
+}
+
+}  // namespace
+
+void drawShadow(ImDrawList& draw, ImVec2 from, ImVec2 to, int width) {
+  for (int i = 1; i <= width; ++i) {
+    const auto grow = static_cast<float>(i);
+    const int alpha = 90 * (width + 1 - i) * (width + 1 - i) / ((width + 1) * (width + 1));
+    draw.AddRect({from.x - grow, from.y - grow + 2}, {to.x + grow, to.y + grow + 2}, IM_COL32(0, 0, 0, alpha),
+                 6 + grow);
+  }
+}
+
+Ui::Ui(const std::string& fontFile) : fontFile_(fontFile) {
+  for (int c = 0x20; c < 0x7F; ++c) characters_.set(static_cast<size_t>(c));
+  atlas_.Flags = ImFontAtlasFlags_NoBakedLines | ImFontAtlasFlags_NoMouseCursors;
+  atlas_.TexGlyphPadding = 1;
+  ImGuiContext* before = ImGui::GetCurrentContext();
+  context_ = ImGui::CreateContext(&atlas_);
+  {
+    const Current here(context_);
+    ImGuiIO& io = ImGui::GetIO();
+    io.IniFilename = nullptr;
+    io.BackendFlags = ImGuiBackendFlags_RendererHasVtxOffset;
+    io.ConfigWindowsMoveFromTitleBarOnly = true;
+    std::fill(std::begin(io.KeyMap), std::end(io.KeyMap), -1);
+    const std::pair<ImGuiKey, SDL_Scancode> editing[] = {{ImGuiKey_LeftArrow, SDL_SCANCODE_LEFT},
+                                                         {ImGuiKey_RightArrow, SDL_SCANCODE_RIGHT},
+                                                         {ImGuiKey_UpArrow, SDL_SCANCODE_UP},
+                                                         {ImGuiKey_DownArrow, SDL_SCANCODE_DOWN},
+                                                         {ImGuiKey_PageUp, SDL_SCANCODE_PAGEUP},
+                                                         {ImGuiKey_PageDown, SDL_SCANCODE_PAGEDOWN},
+                                                         {ImGuiKey_Home, SDL_SCANCODE_HOME},
+                                                         {ImGuiKey_End, SDL_SCANCODE_END},
+                                                         {ImGuiKey_Delete, SDL_SCANCODE_DELETE},
+                                                         {ImGuiKey_Backspace, SDL_SCANCODE_BACKSPACE},
+                                                         {ImGuiKey_A, SDL_SCANCODE_A},
+                                                         {ImGuiKey_C, SDL_SCANCODE_C},
+                                                         {ImGuiKey_V, SDL_SCANCODE_V},
+                                                         {ImGuiKey_X, SDL_SCANCODE_X},
+                                                         {ImGuiKey_Y, SDL_SCANCODE_Y},
+                                                         {ImGuiKey_Z, SDL_SCANCODE_Z}};
+    for (const auto& [key, scancode] : editing) io.KeyMap[key] = scancode;
+    io.GetClipboardTextFn = [](void*) -> const char* {
+      static std::string text;
+      char* got = SDL_GetClipboardText();
+      text = got ? got : "";
+      SDL_free(got);
+      return text.c_str();
+    };
+    io.SetClipboardTextFn = [](void*, const char* text) { SDL_SetClipboardText(text); };
+    io.ImeSetInputScreenPosFn = [](int x, int y) {
+      const SDL_Rect caret{x, y, 1, static_cast<int>(ImGui::GetFontSize())};
+      SDL_SetTextInputRect(&caret);
+    };
+  }
+  ImGui::SetCurrentContext(before);
+}
+
+Ui::~Ui() {
+  dropTexture();
+  ImGuiContext* before = ImGui::GetCurrentContext();
+  ImGui::DestroyContext(context_);
+  ImGui::SetCurrentContext(before == context_ ? nullptr : before);
+}
+
+void Ui::setFontHeight(int32_t pixels) {
+  if (pixels == fontHeight_) return;
+  fontHeight_ = pixels;
+  glyphsMissing_ = true;
+}
+
+void Ui::handle(const SDL_Event& event) {
+  const Current here(context_);
+  ImGuiIO& io = ImGui::GetIO();
+  switch (event.type) {
+    case SDL_MOUSEMOTION:
+      io.MousePos = {static_cast<float>(event.motion.x), static_cast<float>(event.motion.y)};
+      break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: {
+      io.MousePos = {static_cast<float>(event.button.x), static_cast<float>(event.button.y)};
+      const int button = event.button.button == SDL_BUTTON_LEFT ? 0 : event.button.button == SDL_BUTTON_RIGHT ? 1 : 2;
+      io.MouseDown[button] = event.type == SDL_MOUSEBUTTONDOWN;
+      break;
+    }
+    case SDL_MOUSEWHEEL:
+      io.MouseWheel += event.wheel.preciseY;
+      io.MouseWheelH -= event.wheel.preciseX;
+      break;
+    case SDL_KEYDOWN:
+    case SDL_KEYUP: {
+      const SDL_Scancode key = event.key.keysym.scancode;
+      const SDL_Keymod mods = static_cast<SDL_Keymod>(event.key.keysym.mod);
+      io.KeyCtrl = (mods & KMOD_CTRL) != 0;
+      io.KeyShift = (mods & KMOD_SHIFT) != 0;
+      io.KeyAlt = (mods & KMOD_ALT) != 0;
+      // A key that was down before this layer came belongs to what was before.
+      if (event.type == SDL_KEYDOWN && (event.key.repeat == 0 || io.KeysDown[key])) {
+        io.KeysDown[key] = true;
+        pressedKeys_.push_back(key);
+      }
+      if (event.type == SDL_KEYUP) io.KeysDown[key] = false;
+      break;
+    }
+    case SDL_TEXTINPUT:
+      composition_.clear();
+      io.AddInputCharactersUTF8(event.text.text);
+      break;
+    case SDL_TEXTEDITING:
+      composition_ = event.edit.text;
+      break;
+    case SDL_TEXTEDITING_EXT:
+      composition_ = event.editExt.text;
+      break;
+    default:
+      break;
+  }
+}
+
+void Ui::releaseInput() {
+  const Current here(context_);
+  ImGuiIO& io = ImGui::GetIO();
+  std::fill(std::begin(io.KeysDown), std::end(io.KeysDown), false);
+  std::fill(std::begin(io.MouseDown), std::end(io.MouseDown), false);
+  io.KeyCtrl = io.KeyShift = io.KeyAlt = false;
+  io.ClearInputCharacters();
+  io.MousePos = {-FLT_MAX, -FLT_MAX};
+  pressedKeys_.clear();
+}
+
+bool Ui::describe(Size size, const std::function<void()>& draw) {
+  const Current here(context_);
+  ImGuiIO& io = ImGui::GetIO();
+  io.DisplaySize = {static_cast<float>(std::max(1, size.width)), static_cast<float>(std::max(1, size.height))};
+  const uint64_t time = SDL_GetPerformanceCounter();
+  const double passed = lastTime_ ? static_cast<double>(time - lastTime_) / SDL_GetPerformanceFrequency() : 0.02;
+  lastTime_ = time;
+  // Sizes follow one run behind what they hold, which glyphs that were missing change once more.
+  int settled = 0;
+  for (int run = 0; run < 8 && (settled < 2 || glyphsMissing_); ++run) {
+    if (glyphsMissing_) {
+      buildGlyphs();
+      settled = 0;
+    }
+    io.DeltaTime = run == 0 ? static_cast<float>(std::clamp(passed, 0.0001, 0.5)) : 0.0001f;
+    ImGui::NewFrame();
+    draw();
+    ImGui::Render();
+    pressedKeys_.clear();
+    ++settled;
+  }
+  wantsText_ = io.WantTextInput;
+  overText_ = ImGui::GetMouseCursor() == ImGuiMouseCursor_TextInput;
+  return keep(*ImGui::GetDrawData());
+}
+
+void Ui::buildGlyphs() {
+  ImVector<ImWchar> ranges;
+  for (size_t c = 0; c < characters_.size(); ++c) {
+    if (!characters_[c]) continue;
+    size_t last = c;
+    while (last + 1 < characters_.size() && characters_[last + 1]) ++last;
+    ranges.push_back(static_cast<ImWchar>(c));
+    ranges.push_back(static_cast<ImWchar>(last));
+    c = last;
+  }
+  ranges.push_back(0);
+
+  atlas_.Clear();
+  atlas_.FontBuilderIO = ImGuiFreeType::GetBuilderForFreeType();
+  const FontFile& file = fontFileOnce(fontFile_);
+  ImFontConfig config;
+  config.FontBuilderFlags = ImGuiFreeTypeBuilderFlags_NoAutoHint;
+  config.PixelSnapH = true;
+  if (file.data.empty()) {
+    atlas_.AddFontDefault();
+  } else {
+    const float size = static_cast<float>(fontHeight_) * file.emToLine;
+    const int bytes = static_cast<int>(file.data.size());
+    atlas_.AddFontFromMemoryTTF(file.data.data(), bytes, size, &config, ranges.Data);
+    config.FontBuilderFlags |= ImGuiFreeTypeBuilderFlags_Bold;
+    atlas_.AddFontFromMemoryTTF(file.data.data(), bytes, size, &config, ranges.Data);
+  }
+  atlas_.Build();
+  // What the atlas does not own it copies, and what it owns it frees: so it owned the file until now.
+  for (ImFontConfig& used : atlas_.ConfigData) {
+    if (used.FontData == file.data.data()) used.FontData = nullptr;
+  }
+  // Lines stand apart by a third of the characters' height, and each character in the middle of its line.
+  const auto line = std::round(static_cast<float>(fontHeight_) * 4 / 3);
+  for (ImFont* font : atlas_.Fonts) {
+    const float shift = std::round((line - font->FontSize) / 2);
+    for (ImFontGlyph& glyph : font->Glyphs) {
+      glyph.Y0 += shift;
+      glyph.Y1 += shift;
+    }
+    font->FontSize = line;
+  }
+  bold_ = atlas_.Fonts.back();
+  glyphsMissing_ = false;
+  dropTexture();
+  setStyle(static_cast<float>(fontHeight_));
+}
+
+const std::string& Ui::use(const std::string& utf8) {
+  const char* at = utf8.c_str();
+  const char* const end = at + utf8.size();
+  while (at < end) {
+    const auto first = static_cast<unsigned char>(*at);
+    const int length = first < 0x80 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
+    if (length > end - at) break;
+    uint32_t character = length == 1 ? first : first & (0x7F >> length);
+    for (int i = 1; i < length; ++i) character = character << 6 | (static_cast<unsigned char>(at[i]) & 0x3F);
+    at += length;
+    if (character < 0x20 || character >= characters_.size() || characters_[character]) continue;
+    characters_.set(character);
+    glyphsMissing_ = true;
+  }
+  return utf8;
+}
+
+bool Ui::keyPressed(SDL_Scancode key) {
+  const auto found = std::find(pressedKeys_.begin(), pressedKeys_.end(), key);
+  if (found == pressedKeys_.end()) return false;
+  pressedKeys_.erase(found);
+  return true;
+}
+
+bool Ui::keep(const ImDrawData& data) {
+  Shapes fresh;
+  for (int i = 0; i < data.CmdListsCount; ++i) {
+    const ImDrawList& list = *data.CmdLists[i];
+    const auto vertex = static_cast<uint32_t>(fresh.vertices.size()),
+               index = static_cast<uint32_t>(fresh.indices.size());
+    fresh.vertices.insert(fresh.vertices.end(), list.VtxBuffer.begin(), list.VtxBuffer.end());
+    fresh.indices.insert(fresh.indices.end(), list.IdxBuffer.begin(), list.IdxBuffer.end());
+    for (const ImDrawCmd& command : list.CmdBuffer) {
+      const Batch batch{std::max(0, static_cast<int32_t>(command.ClipRect.x)),
+                        std::max(0, static_cast<int32_t>(command.ClipRect.y)),
+                        static_cast<int32_t>(command.ClipRect.z),
+                        static_cast<int32_t>(command.ClipRect.w),
+                        vertex + command.VtxOffset,
+                        index + command.IdxOffset,
+                        command.ElemCount};
+      if (batch.left < batch.right && batch.top < batch.bottom && batch.indices > 0) fresh.batches.push_back(batch);
+    }
+  }
+  const auto sameVertices = [&] {
+    return fresh.vertices.size() == shapes_.vertices.size() &&
+           std::memcmp(fresh.vertices.data(), shapes_.vertices.data(), fresh.vertices.size() * sizeof(ImDrawVert)) == 0;
+  };
+  const bool same = texture_ && fresh.batches == shapes_.batches && fresh.indices == shapes_.indices && sameVertices();
+  shapes_ = std::move(fresh);
+  return !same;
+}
+
+void Ui::render(SDL_Renderer* renderer) {
+  if (shapes_.batches.empty()) return;
+  if (!texture_) {
+    unsigned char* pixels;
+    int width, height;
+    atlas_.GetTexDataAsRGBA32(&pixels, &width, &height);
+    texture_ = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, width, height);
+    if (!texture_) return;
+    SDL_UpdateTexture(texture_, nullptr, pixels, width * 4);
+    SDL_SetTextureBlendMode(texture_, SDL_BLENDMODE_BLEND);
+    SDL_SetTextureScaleMode(texture_, SDL_ScaleModeLinear);
+  }
+  for (const Batch& batch : shapes_.batches) {
+    const ImDrawVert* vertex = shapes_.vertices.data() + batch.firstVertex;
+    const SDL_Rect clip{batch.left, batch.top, batch.right - batch.left, batch.bottom - batch.top};
+    SDL_Color color;
+    static_assert(sizeof color == sizeof vertex->col);
+    SDL_RenderSetClipRect(renderer, &clip);
+    SDL_RenderGeometryRaw(
+        renderer, texture_, &vertex->pos.x, sizeof *vertex, reinterpret_cast<const SDL_Color*>(&vertex->col),
+        sizeof *vertex, &vertex->uv.x, sizeof *vertex, static_cast<int>(shapes_.vertices.size() - batch.firstVertex),
+        shapes_.indices.data() + batch.firstIndex, static_cast<int>(batch.indices), sizeof(ImDrawIdx));
+  }
+  SDL_RenderSetClipRect(renderer, nullptr);
+}
+
+void Ui::dropTexture() {
+  if (texture_) SDL_DestroyTexture(texture_);
+  texture_ = nullptr;
+}
+
+}  // namespace vn

@@ -1,0 +1,139 @@
+#include "platform/sdl/video.h"
+
+#include <SDL.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <string_view>
+
+#include "platform/encoding.h"
+#include "platform/log.h"
+#include "platform/sdl/x11_desktop.h"
+
+namespace vn {
+namespace {
+
+Rect toRect(const SDL_Rect& r) { return Rect::at(r.x, r.y, r.w, r.h); }
+
+bool driverIs(std::initializer_list<std::string_view> names) {
+  const char* driver = SDL_GetCurrentVideoDriver();
+  return driver && std::find(names.begin(), names.end(), driver) != names.end();
+}
+
+// The desktop does it in its own time.
+bool waitForSize(SDL_Window* window, Size size) {
+  for (int i = 0; i < 200; ++i) {
+    SDL_PumpEvents();
+    Size now;
+    SDL_GetWindowSize(window, &now.width, &now.height);
+    if (now == size) return true;
+    SDL_Delay(5);
+  }
+  return false;
+}
+
+bool unmanaged() { return driverIs({"x11"}) && !desktopManagesWindows(); }
+
+}  // namespace
+
+SdlLife::SdlLife() {
+  SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");  // so that every quit event is the session's end
+  SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+  SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
+#ifdef __linux__
+  // Without a graphics device OpenGL is a program, too, but starts half a second later and draws far slower.
+  if (access("/dev/dri", F_OK) != 0) {
+    SDL_SetHint(SDL_HINT_RENDER_DRIVER, "software");
+    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+  }
+#endif
+  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
+  SDL_InitSubSystem(SDL_INIT_EVENTS);
+  // SDL answers to SIGINT and SIGTERM; a terminal that closes is no different. Who started us with the signal ignored
+  // wants it so.
+  struct sigaction quit, hangUp;
+  if (sigaction(SIGTERM, nullptr, &quit) == 0 && sigaction(SIGHUP, nullptr, &hangUp) == 0 &&
+      hangUp.sa_handler == SIG_DFL && quit.sa_handler != SIG_DFL && quit.sa_handler != SIG_IGN) {
+    sigaction(SIGHUP, &quit, nullptr);
+  }
+}
+
+SdlLife::~SdlLife() {
+  struct sigaction quit, hangUp;
+  if (sigaction(SIGTERM, nullptr, &quit) == 0 && sigaction(SIGHUP, nullptr, &hangUp) == 0 &&
+      hangUp.sa_handler == quit.sa_handler) {
+    signal(SIGHUP, SIG_DFL);
+  }
+  SDL_Quit();
+}
+
+bool startVideo() {
+  if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
+  static bool refused = false;
+  if (refused) return false;
+  // Without a display SDL offers drivers that show nothing, where a question would wait for ever.
+  refused = SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || driverIs({"offscreen", "dummy", "evdev"}) ||
+            SDL_GetNumVideoDisplays() < 1;
+  if (refused) {
+    if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    logWarning("No display");
+    return false;
+  }
+  SDL_StopTextInput();
+  return true;
+}
+
+bool videoTellsPositions() { return !driverIs({"wayland"}); }
+
+std::vector<Monitor> listMonitors() {
+  std::vector<Monitor> monitors;
+  if (!startVideo()) return monitors;
+  for (int i = 0; i < SDL_GetNumVideoDisplays(); ++i) {
+    Monitor monitor;
+    SDL_Rect bounds, work;
+    if (SDL_GetDisplayBounds(i, &bounds) != 0) continue;
+    if (SDL_GetDisplayUsableBounds(i, &work) != 0) work = bounds;
+    const char* name = SDL_GetDisplayName(i);
+    monitor.name = fromUtf8(name ? name : "");
+    monitor.bounds = toRect(bounds);
+    monitor.workArea = toRect(work);
+    SDL_DisplayMode mode;
+    if (SDL_GetDesktopDisplayMode(i, &mode) == 0) {
+      const int depth = SDL_BITSPERPIXEL(mode.format);
+      monitor.depth = depth == 24 ? 32 : depth;  // pixels take four bytes there, too
+      if (mode.refresh_rate > 0) monitor.refreshRate = mode.refresh_rate;
+    }
+    monitor.primary = i == 0;
+    monitors.push_back(std::move(monitor));
+  }
+  return monitors;
+}
+
+bool coverMonitor(SDL_Window* window, const Rect& bounds) {
+  const Size size{static_cast<int32_t>(bounds.width()), static_cast<int32_t>(bounds.height())};
+  if (unmanaged()) {
+    SDL_SetWindowPosition(window, bounds.left, bounds.top);
+    SDL_SetWindowSize(window, size.width, size.height);
+    return waitForSize(window, size);
+  }
+  SDL_Rect here;
+  const bool there = SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &here) == 0 && toRect(here) == bounds;
+  if (!there) {
+    SDL_SetWindowFullscreen(window, 0);
+    SDL_SetWindowPosition(window, bounds.left, bounds.top);
+  }
+  return SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP) == 0 && waitForSize(window, size);
+}
+
+void uncoverMonitor(SDL_Window* window, Point corner, Size size) {
+  SDL_SetWindowFullscreen(window, 0);
+  SDL_SetWindowSize(window, size.width, size.height);
+  waitForSize(window, size);
+  if (videoTellsPositions()) SDL_SetWindowPosition(window, corner.x, corner.y);
+}
+
+}  // namespace vn

@@ -1,0 +1,27 @@
+// SDL's video side: started when the first window, dialog or question about monitors needs it, on the window thread.
+#pragma once
+
+#include <SDL.h>
+
+#include <vector>
+
+#include "platform/window.h"
+
+namespace vn {
+
+// Holds SDL from before its first use to after its last. Meanwhile the signals that end a program become quit events.
+class SdlLife {
+ public:
+  SdlLife();
+  ~SdlLife();
+  SdlLife(const SdlLife&) = delete;
+};
+
+bool startVideo();           // false without a display
+bool videoTellsPositions();  // some desktops hide where their windows are
+std::vector<Monitor> listMonitors();
+// Over a whole monitor, or back to the size and place from before. False when the desktop refuses.
+bool coverMonitor(SDL_Window* window, const Rect& bounds);
+void uncoverMonitor(SDL_Window* window, Point corner, Size size);
+
+}  // namespace vn

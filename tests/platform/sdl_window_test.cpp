@@ -1,0 +1,224 @@
+// The real window and its dialogs, before a player who has a mouse and a keyboard.
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <thread>
+
+#include "platform/encoding.h"
+#include "platform/platform.h"
+#include "platform/virtual_screen.h"
+
+namespace vn {
+namespace {
+
+constexpr uint32_t kSky = 0x3060C0, kSun = 0xFFE010, kBars = 0x102030, kMarkedButton = 0x2F6FB2;
+constexpr Size kPicture{320, 240};
+
+class SdlWindowTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    if (!screen_.running()) GTEST_SKIP() << "needs Xvfb and xdotool";
+    platform_ = makeSdlPlatform();
+  }
+
+  Window& window() { return platform_->window(); }
+  Dialogs& dialogs() { return platform_->dialogs(); }
+
+  // A picture of one colour with a mark in the lower right corner.
+  void openWithPicture(Size client) {
+    WindowOptions options;
+    options.title = sjis("窓");
+    options.client = client;
+    options.resizable = true;
+    options.position = Point{100, 100};
+    ASSERT_TRUE(window().open(options));
+    window().setPictureSize(kPicture);
+    window().setFilter(Filter::kNearest);
+    window().setBarColor(kBars);
+    std::vector<uint32_t> pixels(kPicture.width * kPicture.height, kSky);
+    for (int y = 220; y < 240; ++y) std::fill_n(pixels.begin() + y * kPicture.width + 300, 20, kSun);
+    const Rect all{0, 0, kPicture.width, kPicture.height};
+    window().update(pixels.data(), kPicture.width * 4, {&all, 1});
+    window().present(0);
+  }
+
+  // Takes events until one of the kind comes.
+  std::optional<WindowEvent> next(WindowEvent::Kind kind) {
+    for (int i = 0; i < 1000; ++i) {
+      window().waitForEvent(10);
+      for (const WindowEvent& event : window().takeEvents()) {
+        if (event.kind == kind) return event;
+      }
+    }
+    return std::nullopt;
+  }
+
+  VirtualScreen screen_;
+  std::unique_ptr<Platform> platform_;
+};
+
+TEST_F(SdlWindowTest, ScalesThePictureBetweenBarsInEverySize) {
+  openWithPicture({640, 240});
+  EXPECT_EQ(window().pictureArea(), (Rect{160, 0, 480, 240}));
+  EXPECT_EQ(screen_.waitForColor(kSun), (Rect{560, 320, 580, 340}));
+  EXPECT_EQ(screen_.find(kSky), (Rect{260, 100, 580, 340}));
+  EXPECT_EQ(screen_.find(kBars), (Rect{100, 100, 740, 340}));
+
+  screen_.act("getwindowfocus windowsize 640 600");
+  ASSERT_TRUE(next(WindowEvent::kResized));
+  EXPECT_EQ(window().clientSize(), (Size{640, 600}));
+  EXPECT_EQ(screen_.waitForColor(kSun), (Rect{700, 600, 740, 640}));
+  EXPECT_EQ(screen_.find(kSky), (Rect{100, 160, 740, 640}));
+
+  // The game sees its own pixels, and gets its pointer back where it put it.
+  screen_.act("mousemove 419 399");
+  EXPECT_EQ(next(WindowEvent::kPointer)->position, (Point{159, 119}));
+  screen_.act("mousemove 419 130");
+  ASSERT_TRUE(next(WindowEvent::kPointerLeft));
+  EXPECT_EQ(window().pointer(), std::nullopt);
+  EXPECT_EQ(window().clientPointer(), (Point{319, 30}));
+  window().movePointer({7, 9});
+  EXPECT_EQ(window().pointer(), (Point{7, 9}));
+
+  EXPECT_EQ(window().shownPicture()[0], kSky);
+  window().close();
+  EXPECT_TRUE(screen_.waitFor([&] { return screen_.find(kSky).empty(); }));
+}
+
+TEST_F(SdlWindowTest, FillsTheMonitorAndReturns) {
+  openWithPicture({320, 240});
+  const std::optional<Point> place = window().position();
+  ASSERT_TRUE(window().setFullScreen(true, 0));
+  EXPECT_EQ(window().clientSize(), (Size{1000, 800}));
+  EXPECT_EQ(window().pictureArea(), (Rect{0, 25, 1000, 775}));
+  window().present(0);
+  EXPECT_EQ(screen_.waitForColor(kSky), (Rect{0, 25, 1000, 775}));
+  ASSERT_TRUE(window().setFullScreen(false, 0));
+  EXPECT_EQ(window().clientSize(), (Size{320, 240}));
+  EXPECT_EQ(window().position(), place);
+  window().present(0);
+  EXPECT_EQ(screen_.waitForColor(kSky), (Rect{100, 100, 420, 340}));
+}
+
+TEST_F(SdlWindowTest, TheMenuBarAddsToTheWindowAndTellsWhatWasChosen) {
+  openWithPicture({320, 240});
+  window().setMenu({{0,
+                     sjis("ゲーム(&G)"),
+                     "",
+                     true,
+                     false,
+                     {{7, sjis("セーブ")}, {8, sjis("ロード"), "", false}, {9, sjis("終了(&Q)")}}}});
+  EXPECT_EQ(window().clientSize(), (Size{320, 240}));
+  window().present(0);
+  const Rect sky = screen_.waitForColor(kSky);
+  EXPECT_GT(sky.top, 100);
+  EXPECT_EQ(sky.height(), 240);
+  screen_.act("mousemove 120 110 click 1 key Down key Down key Return");
+  EXPECT_EQ(next(WindowEvent::kMenu)->code, 9);
+  screen_.act("key Alt key q");
+  EXPECT_EQ(next(WindowEvent::kMenu)->code, 9);
+  EXPECT_FALSE(window().menuOpen());
+}
+
+TEST_F(SdlWindowTest, QuestionsAreAnsweredByMouseAndKeyboardOverThePicture) {
+  openWithPicture({640, 480});
+  struct Case {
+    const char* keys;  // none: clicks the marked button
+    bool defaultNo, answer;
+  };
+  for (const Case& c :
+       {Case{"", false, true}, Case{"", true, false}, Case{"Return", false, true}, Case{"Escape", false, false},
+        Case{"Right key Return", false, false}, Case{"Tab key space", true, true}}) {
+    std::thread player([&] {
+      const Rect button = screen_.waitForColor(kMarkedButton);
+      const std::string middle =
+          std::to_string((button.left + button.right) / 2) + ' ' + std::to_string(button.bottom - 6);
+      screen_.act(*c.keys ? std::string("key ") + c.keys : "mousemove " + middle + " click 1");
+    });
+    BoxRequest request;
+    request.title = sjis("確認");
+    request.text = sjis("タイトルに戻ります。\nよろしいですか？");
+    request.buttons = Buttons::kYesNo;
+    request.defaultNo = c.defaultNo;
+    EXPECT_EQ(dialogs().box(request), c.answer) << c.keys;
+    player.join();
+    window().present(0);
+    EXPECT_TRUE(screen_.waitFor([&] { return screen_.find(kMarkedButton).empty(); }));
+  }
+  // None of it reached the game.
+  for (const WindowEvent& event : window().takeEvents()) {
+    EXPECT_NE(event.kind, WindowEvent::kKeyDown);
+    EXPECT_NE(event.kind, WindowEvent::kButtonDown);
+  }
+}
+
+TEST_F(SdlWindowTest, TextIsWrittenBeforeThereIsAWindow) {
+  std::thread player([&] {
+    screen_.waitForColor(kMarkedButton);
+    screen_.act("key End type --delay 20 xyz");
+    screen_.act("key Return");
+  });
+  TextRequest request;
+  request.text = sjis("名前");
+  request.value = sjis("山");
+  request.maximumBytes = 4;
+  EXPECT_TRUE(dialogs().text(request));
+  EXPECT_EQ(toUtf8(request.value), "山xy");
+  player.join();
+}
+
+TEST_F(SdlWindowTest, ATerminationSignalAnswersWithCancelAndTheCloseButtonWaits) {
+  openWithPicture({640, 480});
+  std::thread player([&] {
+    screen_.waitForColor(kMarkedButton);
+    kill(getpid(), SIGTERM);
+  });
+  BoxRequest request;
+  request.buttons = Buttons::kOkCancel;
+  EXPECT_FALSE(dialogs().box(request));
+  player.join();
+  EXPECT_TRUE(next(WindowEvent::kSessionEnd));
+  EXPECT_FALSE(dialogs().box(request));  // no more questions
+}
+
+TEST_F(SdlWindowTest, AnotherThreadIsServedDuringDialogsAndRefusedAfterClosing) {
+  openWithPicture({640, 480});
+  std::atomic<bool> done = false;
+  std::thread game([&] {
+    BoxRequest request;
+    std::thread other([&] {
+      screen_.waitForColor(kMarkedButton);
+      const std::thread::id self = std::this_thread::get_id();
+      std::thread::id ran = self;
+      EXPECT_TRUE(window().callOnWindowThread([&] { ran = std::this_thread::get_id(); }));
+      EXPECT_NE(ran, self);
+      screen_.act("key Return");
+    });
+    EXPECT_TRUE(dialogs().box(request));
+    other.join();
+    done = true;
+    while (window().callOnWindowThread([] {})) {
+    }
+    EXPECT_FALSE(dialogs().box(request));
+    EXPECT_FALSE(window().present(1));
+  });
+  while (!done) window().waitForEvent(100);
+  window().close();
+  game.join();
+}
+
+TEST(SdlPlatform, WithoutADisplayQuestionsAreRefused) {
+  unsetenv("DISPLAY");
+  unsetenv("WAYLAND_DISPLAY");
+  const std::unique_ptr<Platform> platform = makeSdlPlatform();
+  EXPECT_FALSE(platform->window().open({"x", {640, 480}}));
+  BoxRequest request;
+  request.text = "?";
+  EXPECT_FALSE(platform->dialogs().box(request));
+  EXPECT_EQ(platform->dialogs().openFile({}), std::nullopt);
+  EXPECT_TRUE(platform->window().monitors().empty());
+}
+
+}  // namespace
+}  // namespace vn
