@@ -33,7 +33,7 @@ struct FontMetrics {
 
 enum class GlyphLevels : uint8_t { kMono, k17, k65 };  // highest coverage value 1, 16, 64
 
-struct Glyph {
+struct FaceGlyph {
   int32_t width = 0, height = 0;       // of the box; a blank has none
   int32_t originX = 0, originY = 0;    // from the pen position to the box's left top corner, y upwards
   int32_t advanceX = 0, advanceY = 0;  // whole pixels, along the line's direction, y downwards
@@ -46,7 +46,7 @@ class FontFace {
   virtual FontMetrics metrics() const = 0;
   virtual int32_t advance(uint16_t character) = 0;  // unturned, whole pixels
   // False when the font has no such glyph and no substitute.
-  virtual bool glyph(uint16_t character, GlyphLevels levels, Glyph& out) = 0;
+  virtual bool glyph(uint16_t character, GlyphLevels levels, FaceGlyph& out) = 0;
 };
 
 class Fonts {

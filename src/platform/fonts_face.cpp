@@ -84,10 +84,10 @@ class Face : public FontFace {
     return find(character).advance;
   }
 
-  bool glyph(uint16_t character, GlyphLevels levels, Glyph& out) override {
+  bool glyph(uint16_t character, GlyphLevels levels, FaceGlyph& out) override {
     std::lock_guard guard(library_->lock);
     const Found found = find(character);
-    out = Glyph();
+    out = FaceGlyph();
     if (!found.sized) return false;
 
     const int32_t step = options_.angle * 512 / 3600;
@@ -200,7 +200,7 @@ class Face : public FontFace {
     }
   }
 
-  bool draw(FT_Outline& outline, GlyphLevels levels, Glyph& out) const {
+  bool draw(FT_Outline& outline, GlyphLevels levels, FaceGlyph& out) const {
     FT_BBox box;
     FT_Outline_Get_CBox(&outline, &box);
     const FT_Pos left = box.xMin >> 6, bottom = box.yMin >> 6;

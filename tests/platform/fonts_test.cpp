@@ -15,8 +15,8 @@ uint16_t code(const char* utf8) { return characterAt(sjis(utf8), 0); }
 struct FontsTest : testing::Test {
   static void SetUpTestSuite() { fonts = makeFonts(); }
   static void TearDownTestSuite() { fonts.reset(); }
-  static Glyph draw(const FontRequest& request, uint16_t character, GlyphLevels levels = GlyphLevels::k65) {
-    Glyph glyph;
+  static FaceGlyph draw(const FontRequest& request, uint16_t character, GlyphLevels levels = GlyphLevels::k65) {
+    FaceGlyph glyph;
     EXPECT_TRUE(fonts->open(request)->glyph(character, levels, glyph));
     return glyph;
   }
@@ -51,7 +51,7 @@ TEST_F(FontsTest, FixedPitchAdvancesByCells) {
 TEST_F(FontsTest, CoverageHasTheAskedLevels) {
   for (const auto& [levels, highest] :
        {std::pair{GlyphLevels::kMono, 1}, {GlyphLevels::k17, 16}, {GlyphLevels::k65, 64}}) {
-    const Glyph glyph = draw({fixed, 40}, code("国"), levels);
+    const FaceGlyph glyph = draw({fixed, 40}, code("国"), levels);
     ASSERT_EQ(glyph.coverage.size(), size_t(glyph.width) * glyph.height);
     EXPECT_EQ(*std::max_element(glyph.coverage.begin(), glyph.coverage.end()), highest);
     EXPECT_GT(glyph.width, 30);
@@ -59,16 +59,16 @@ TEST_F(FontsTest, CoverageHasTheAskedLevels) {
     EXPECT_LE(glyph.originY, 36);
     EXPECT_GT(glyph.originY, 28);
   }
-  const Glyph blank = draw({fixed, 26}, code("　"));
+  const FaceGlyph blank = draw({fixed, 26}, code("　"));
   EXPECT_EQ(blank.width, 0);
   EXPECT_EQ(blank.advanceX, 26);
-  Glyph none;
+  FaceGlyph none;
   EXPECT_FALSE(fonts->open({fixed, 26})->glyph(0xF040, GlyphLevels::k65, none));
 }
 
 TEST_F(FontsTest, GlyphsTurnWithTheLine) {
-  const Glyph upright = draw({fixed, 26}, 'F');
-  const Glyph down = draw({fixed, 26, false, 2700}, 'F');
+  const FaceGlyph upright = draw({fixed, 26}, 'F');
+  const FaceGlyph down = draw({fixed, 26, false, 2700}, 'F');
   ASSERT_EQ(down.width, upright.height);
   ASSERT_EQ(down.height, upright.width);
   for (int y = 0; y < upright.height; ++y) {
@@ -79,14 +79,14 @@ TEST_F(FontsTest, GlyphsTurnWithTheLine) {
   EXPECT_EQ(std::pair(down.advanceX, down.advanceY), std::pair(0, 13));
   EXPECT_EQ(std::pair(down.originX, down.originY), std::pair(upright.originY - upright.height, -upright.originX));
 
-  const Glyph slope = draw({fixed, 40, false, 450}, code("一"));  // a level stroke becomes a diagonal
+  const FaceGlyph slope = draw({fixed, 40, false, 450}, code("一"));  // a level stroke becomes a diagonal
   EXPECT_NEAR(slope.width, slope.height, 3);
   EXPECT_EQ(std::pair(slope.advanceX, slope.advanceY), std::pair(28, -29));
 }
 
 TEST_F(FontsTest, VerticalFacesStandUprightInALineDown) {
-  const Glyph upright = draw({fixed, 26}, code("国"));
-  const Glyph vertical = draw({"@" + fixed, 26, false, 2700}, code("国"));
+  const FaceGlyph upright = draw({fixed, 26}, code("国"));
+  const FaceGlyph vertical = draw({"@" + fixed, 26, false, 2700}, code("国"));
   EXPECT_EQ(vertical.coverage, upright.coverage);
   EXPECT_EQ(vertical.advanceY, 26);
   // The cell's top right corner is the pen's line: the same pixels, one ascent to the left and down.
@@ -95,16 +95,16 @@ TEST_F(FontsTest, VerticalFacesStandUprightInALineDown) {
   EXPECT_EQ(vertical.originY, upright.originY - ascent);
 
   // A comma moves to the upper right, a long vowel mark stands up, half-width letters lie down.
-  const Glyph comma = draw({"@" + fixed, 26, false, 2700}, code("、"));
+  const FaceGlyph comma = draw({"@" + fixed, 26, false, 2700}, code("、"));
   EXPECT_GT(comma.originX + 26 - ascent, 13);
   EXPECT_GT(comma.originY, -13);
-  const Glyph vowel = draw({"@" + fixed, 26, false, 2700}, code("ー"));
+  const FaceGlyph vowel = draw({"@" + fixed, 26, false, 2700}, code("ー"));
   EXPECT_GT(vowel.height, 2 * vowel.width);
   EXPECT_EQ(draw({"@" + fixed, 26, false, 2700}, 'F').coverage, draw({fixed, 26, false, 2700}, 'F').coverage);
 }
 
 TEST_F(FontsTest, ItalicLeansToTheRight) {
-  const Glyph plain = draw({fixed, 40}, '|'), italic = draw({fixed, 40, true}, '|');
+  const FaceGlyph plain = draw({fixed, 40}, '|'), italic = draw({fixed, 40, true}, '|');
   EXPECT_GT(italic.width, plain.width + 3);
   EXPECT_EQ(italic.advanceX, plain.advanceX);
 }
