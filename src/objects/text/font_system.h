@@ -1,0 +1,18 @@
+// What all fonts of the program share. Owned by the application.
+#pragma once
+
+#include "objects/text/font_families.h"
+#include "objects/text/text_font.h"
+
+namespace vn {
+
+struct FontSystem {
+  Fonts& platform;
+  uint16_t glyphCacheCapacity = 512;  // of the glyph fonts that are made from now on
+  Weak<TextFont> defaultFont;         // for texts that name no font
+  FontList families;
+
+  TextFont* orDefault(TextFont* font) const { return font ? font : defaultFont.get(); }
+};
+
+}  // namespace vn

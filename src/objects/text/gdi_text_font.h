@@ -1,0 +1,38 @@
+// Text as the old system drew it: whole strings, with an optional background, underline and strike-out. No cache, no
+// icons ("@" is a letter), no gradient. Most games use it for texts in surfaces only.
+#pragma once
+
+#include "objects/text/text_font.h"
+
+namespace vn {
+
+class GdiTextFont : public TextFont {
+ public:
+  explicit GdiTextFont(Fonts& fonts) : TextFont(fonts) {}
+
+  bool RendersGlyphs() const override { return false; }
+  int SetFont(int32_t height, bool bold, bool italic, std::string_view face) override;
+  int SetFaceName(std::string_view name) override;
+  int SetHeight(int32_t height) override;
+  int SetBoldItalic(bool bold, bool italic) override;
+  int SetEscapement(int32_t tenthsOfDegree) override;
+  void SetGlyphFormat(uint8_t format) override;  // hard, or else smooth in the image operations
+  int RecreateFont() override;
+
+  // Without `transparent` texts stand on a box of the background colour.
+  void SetBackground(bool transparent, uint32_t color);
+  bool transparent() const { return transparent_; }
+
+  TextExtent MeasureString(std::string_view text, bool withEdge = false) override;
+  // Straight into an image that the system can draw into. 0; 1: no font or no text.
+  int DrawString(DibImage& image, int32_t x, int32_t y, std::string_view text);
+  int DrawStringOnImage(DibImage* image, int32_t x, int32_t y, std::string_view text, Rect* bounds = nullptr,
+                        Point* pen = nullptr) override;
+  int DrawStringWithAlpha(DibImage* image, int32_t x, int32_t y, std::string_view text, Rect* bounds = nullptr,
+                          Point* pen = nullptr) override;
+
+ private:
+  bool transparent_ = true;
+};
+
+}  // namespace vn

@@ -1,0 +1,89 @@
+// A font as scripts, windows and scenes see it: a face, its size, and how text in it looks. GlyphFont draws the game's
+// text, GdiTextFont imitates the text of the old system. Whoever made a font owns it; everybody else refers to it
+// weakly, since scripts destroy fonts at any time.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "display/images/dib_image.h"
+#include "platform/fonts.h"
+
+namespace vn {
+
+enum EdgeMode : uint8_t { kNoEdge = 0, kShadowEdge = 1, kOutlineEdge = 2 };
+enum GlyphFormat : uint8_t { kHardGlyphs = 0, k17Levels = 1, k65Levels = 2 };
+
+// What measuring a text found.
+struct TextExtent {
+  int32_t lines = 0;  // 0: nothing was measured, since there is no text or no font
+  Size size;          // not turned by the escapement
+  Point offset;       // from the pen position to the box's left top corner; only edges move it
+  int32_t characters = 0;
+};
+
+class TextFont : public Watched {
+ public:
+  // How text looks. Owners write these directly; they count from the next drawing on. Colours are 0x00RRGGBB.
+  uint32_t textColor = 0xFFFFFF;
+  uint32_t edgeColor = 0;
+  uint32_t backColor = 0x00FF00;
+  uint8_t edgeMode = kNoEdge;
+  Point shadow;             // from the text to its shadow
+  int32_t lineSpacing = 0;  // pixels between lines
+
+  int32_t height() const { return request_.height; }  // of the em square, never negative
+  bool bold() const { return bold_; }
+  bool italic() const { return request_.italic; }
+  int32_t escapement() const { return request_.angle; }          // tenths of a degree, counter-clockwise
+  const std::string& faceName() const { return request_.face; }  // at most 31 bytes
+  uint8_t glyphFormat() const { return glyphFormat_; }
+  bool ready() const { return face_ != nullptr; }  // false before the first SetFont and after a failed change
+
+  // Texts and names without data (a default string_view, what Args gives for 0) are "null". Setters answer 0 when done
+  // or nothing changed; 1 or 2: the font cannot be made, and there is none until a setter succeeds.
+  virtual bool RendersGlyphs() const = 0;                                                  // GlyphFont
+  virtual int SetFont(int32_t height, bool bold, bool italic, std::string_view face) = 0;  // null keeps the face
+  virtual int SetFaceName(std::string_view name) = 0;  // null: 3, of a GdiTextFont 2
+  virtual int SetHeight(int32_t height) = 0;
+  virtual int SetBoldItalic(bool bold, bool italic) = 0;
+  virtual int SetEscapement(int32_t tenthsOfDegree) = 0;
+  virtual void SetGlyphFormat(uint8_t format) = 0;  // GlyphFormat; other values are refused
+  int SetUnderlineStrike(bool underline, bool strikeOut);
+  int SetQuality(uint8_t quality);
+  int SetCharSet(uint8_t charSet);
+  virtual int RecreateFont() = 0;
+
+  // Lines end at 0x0A.
+  virtual TextExtent MeasureString(std::string_view text, bool withEdge = false) = 0;
+  // Draws with the left top corner of the first line at (x, y); `bounds` gets what was painted, `pen` (from GlyphFont
+  // only) the place behind the last character. 0; 1: no font, no image or no pixels in it.
+  // The first paints onto 8- and 32-bit images and leaves their alpha alone; the second makes a picture of its own in a
+  // 32-bit image: colour, and coverage in the alpha bytes.
+  virtual int DrawStringOnImage(DibImage* image, int32_t x, int32_t y, std::string_view text, Rect* bounds = nullptr,
+                                Point* pen = nullptr) = 0;
+  virtual int DrawStringWithAlpha(DibImage* image, int32_t x, int32_t y, std::string_view text, Rect* bounds = nullptr,
+                                  Point* pen = nullptr) = 0;
+
+  // The box around a rectangle that was turned by the escapement about (0, 0).
+  Rect RotateRect(int32_t x, int32_t y, int32_t width, int32_t height) const;
+
+ protected:
+  explicit TextFont(Fonts& fonts) : fonts_(fonts) {}
+
+  // A vector turned like the text.
+  Point turned(int32_t x, int32_t y) const;
+  void setHeightAndStyle(int32_t height, bool bold, bool italic);
+  void setFace(std::string_view name);
+
+  Fonts& fonts_;
+  FontRequest request_;
+  std::unique_ptr<FontFace> face_;
+  bool bold_ = false, underline_ = false, strikeOut_ = false;
+  uint8_t glyphFormat_ = k65Levels;
+  uint8_t quality_ = 3;    // 3: hard edges in text that the system draws; 4 and more: smooth ones
+  uint8_t charSet_ = 128;  // Japanese
+};
+
+}  // namespace vn

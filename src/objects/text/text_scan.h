@@ -1,0 +1,21 @@
+// Steps through a text as glyph fonts read it: characters of one or two bytes, line ends (0x0A) and icons, written "@"
+// and a number. "@@" is the letter "@".
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace vn {
+
+struct TextUnit {
+  enum Kind : uint8_t { kCharacter, kLineEnd, kIcon } kind = kCharacter;
+  int32_t code = 0;  // of the character, or the icon's number
+  size_t length = 0;
+};
+
+// The unit at `at`; length 0 at the end. A lead byte with nothing behind it ends the text.
+TextUnit textUnitAt(std::string_view text, size_t at);
+// Line ends count.
+int32_t CountTextChars(std::string_view text);
+
+}  // namespace vn
