@@ -53,8 +53,11 @@ bool clipSpan(int64_t at, int64_t size, int32_t low, int32_t high, int32_t& from
   if (size <= 0 || source <= 0) return false;
   const int64_t before = std::max<int64_t>(low - at, 0), after = std::max<int64_t>(at + size - high, 0);
   if (before + after >= size) return false;
-  from += static_cast<int32_t>(before * source / size);
-  fromEnd -= static_cast<int32_t>(after * source / size);
+  const auto share = [&](int64_t cut) {  // both factors lie below 2^32
+    return static_cast<int64_t>(static_cast<uint64_t>(cut) * static_cast<uint64_t>(source) / size);
+  };
+  from = static_cast<int32_t>(from + share(before));
+  fromEnd = static_cast<int32_t>(fromEnd - share(after));
   to = static_cast<int32_t>(at + before);
   toEnd = static_cast<int32_t>(at + size - after);
   return from < fromEnd;
