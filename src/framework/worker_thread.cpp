@@ -1,6 +1,5 @@
 #include "framework/worker_thread.h"
 
-#include <system_error>
 #include <utility>
 
 namespace vn {
@@ -11,13 +10,10 @@ int WorkerThread::Start() {
   stopRequested_ = false;
   stop_.reset();
   running_ = true;
-  try {
-    thread_ = Thread(name_, [this] { work(); });
-  } catch (const std::system_error&) {
-    running_ = false;
-    return 1;
-  }
-  return 0;
+  thread_ = Thread(name_, [this] { work(); });
+  if (thread_.running()) return 0;
+  running_ = false;
+  return 1;
 }
 
 int WorkerThread::StartTask(Task task) {

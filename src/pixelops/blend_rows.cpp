@@ -1,4 +1,5 @@
 // Rows of the blend methods: one loop for each pixel rule.
+#include <array>
 #include <cmath>
 
 #include "display/kernels/row_loops.h"
@@ -9,37 +10,18 @@ namespace vn {
 
 namespace {
 
-// --- The modes whose formulas need a division or a root for every channel are looked up.
-
-class ModeTable {
- public:
-  // `mode` takes and gives values from 0 to 1.
-  explicit ModeTable(double mode(double s, double d)) {
-    for (int s = 0; s < 256; ++s) {
-      for (int d = 0; d < 256; ++d) values_[s][d] = static_cast<uint8_t>(mode(s / 255.0, d / 255.0) * 255 + 0.5);
-    }
+// The one mode that needs a root is looked up.
+const auto softLightTable = [] {
+  std::array<std::array<uint8_t, 256>, 256> table;
+  for (int i = 0; i < 256 * 256; ++i) {
+    const double s = (i >> 8) / 255.0, d = (i & 255) / 255.0;
+    const double light = d <= 0.25 ? ((16 * d - 12) * d + 4) * d : std::sqrt(d);
+    const double mixed = s <= 0.5 ? d - (1 - 2 * s) * d * (1 - d) : d + (2 * s - 1) * (light - d);
+    table[i >> 8][i & 255] = static_cast<uint8_t>(mixed * 255 + 0.5);
   }
-  uint32_t at(uint32_t s, uint32_t d) const { return values_[s][d]; }
-
- private:
-  uint8_t values_[256][256];
-};
-
-const ModeTable softLightTable([](double s, double d) {
-  if (s <= 0.5) return d - (1 - 2 * s) * d * (1 - d);
-  const double root = d <= 0.25 ? ((16 * d - 12) * d + 4) * d : std::sqrt(d);
-  return d + (2 * s - 1) * (root - d);
-});
-const ModeTable colorDodgeTable([](double s, double d) {
-  return d == 0 ? 0 : s == 1 ? 1 : std::min(1.0, d / (1 - s));
-});
-const ModeTable colorBurnTable([](double s, double d) {
-  return d == 1 ? 1 : s == 0 ? 0 : 1 - std::min(1.0, (1 - d) / s);
-});
-
-uint32_t softLight(uint32_t s, uint32_t d) { return softLightTable.at(s, d); }
-uint32_t colorDodge(uint32_t s, uint32_t d) { return colorDodgeTable.at(s, d); }
-uint32_t colorBurn(uint32_t s, uint32_t d) { return colorBurnTable.at(s, d); }
+  return table;
+}();
+uint32_t softLight(uint32_t s, uint32_t d) { return softLightTable[s][d]; }
 
 // --- Rules with a blend mode. The destination's alpha stays.
 

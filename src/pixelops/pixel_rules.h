@@ -24,16 +24,6 @@ constexpr uint32_t scalePixel(uint32_t pixel, uint32_t weight) {
          ((((pixel >> 8) & RedBlueBits) * weight) & ~RedBlueBits);
 }
 
-constexpr uint32_t addPixel(uint32_t a, uint32_t b) {
-  const uint32_t redBlue = (a & RedBlueBits) + (b & RedBlueBits);
-  const uint32_t alphaGreen = ((a >> 8) & RedBlueBits) + ((b >> 8) & RedBlueBits);
-  const auto limited = [](uint32_t pair) {
-    const uint32_t carries = (pair >> 8) & 0x00010001;
-    return (pair | ((carries << 8) - carries)) & RedBlueBits;
-  };
-  return limited(redBlue) | limited(alphaGreen) << 8;
-}
-
 constexpr uint32_t withAlpha(uint32_t color, uint32_t alpha) { return (color & ColorBits) | alpha << 24; }
 
 // --- By the source's alpha.
@@ -56,38 +46,36 @@ constexpr uint32_t alphaOntoAlpha(uint32_t s, uint32_t d, uint32_t o) {
 
 // --- Additive alpha. Empty pixels change nothing: times 255 / 256 they would darken the picture at every draw.
 
+// The two alphas together never leave 8 bits.
 constexpr uint32_t addAlphaOntoAddAlpha(uint32_t s, uint32_t d, uint32_t = 255) {
-  return s == 0 ? d : addPixel(s, scalePixel(d, 255 - alphaOf(s)));
+  return s == 0 ? d : addColor(s, scalePixel(d, 255 - alphaOf(s)));
 }
 constexpr uint32_t addAlphaOntoAddAlphaScaled(uint32_t s, uint32_t d, uint32_t o) {
   return addAlphaOntoAddAlpha(scalePixel(s, o), d);
 }
-constexpr uint32_t addAlphaHold(uint32_t s, uint32_t d, uint32_t = 255) {
-  return keepAlpha(d, addAlphaOntoAddAlpha(s, d));
-}
-constexpr uint32_t addAlphaHoldScaled(uint32_t s, uint32_t d, uint32_t o) { return addAlphaHold(scalePixel(s, o), d); }
 // The result has the source's alpha.
 constexpr uint32_t addAlphaBlend(uint32_t s, uint32_t d, uint32_t = 255) {
-  return s == 0 ? d : keepAlpha(s, addAlphaOntoAddAlpha(s, d));
+  return s == 0 ? d : addColor(s, scaleColor(d, 255 - alphaOf(s)));
 }
 constexpr uint32_t addAlphaBlendScaled(uint32_t s, uint32_t d, uint32_t o) {
   return addAlphaBlend(scalePixel(s, o), d);
 }
+constexpr uint32_t addAlphaHold(uint32_t s, uint32_t d, uint32_t = 255) { return keepAlpha(d, addAlphaBlend(s, d)); }
+constexpr uint32_t addAlphaHoldScaled(uint32_t s, uint32_t d, uint32_t o) { return addAlphaHold(scalePixel(s, o), d); }
 
 constexpr uint32_t toAddAlpha(uint32_t pixel) {
   const uint32_t alpha = alphaOf(pixel);
   return keepAlpha(pixel, scalePixel(pixel, alpha + (alpha >> 7)));
 }
+// Every channel times 255 / alpha, rounded down, at most 255; nothing at alpha 0. A float's quotient is exact here.
 constexpr uint32_t toStraightAlpha(uint32_t pixel) {
-  const int32_t alpha = static_cast<int32_t>(alphaOf(pixel));
-  // Exact: a channel's quotient below 256 is at least 1 / 255 away from the next whole number.
-  const auto straight = [=](uint32_t channel) {
-    const float quotient =
-        static_cast<float>(static_cast<int32_t>(channel) * 255) / static_cast<float>(std::max(alpha, 1));
-    return alpha == 0 ? 0u : std::min(static_cast<uint32_t>(static_cast<int32_t>(quotient)), 255u);
+  const uint32_t alpha = alphaOf(pixel), visible = pixel & (0u - (alpha != 0));
+  const float divisor = static_cast<float>(static_cast<int32_t>(alpha | (alpha == 0)));
+  const auto straight = [=](int shift) {
+    const float channel = static_cast<float>(static_cast<int32_t>(visible >> shift & 255) * 255);
+    return static_cast<uint32_t>(std::min(static_cast<int32_t>(channel / divisor), 255)) << shift;
   };
-  return (pixel & AlphaBits) | straight(pixel >> 16 & 255) << 16 | straight(pixel >> 8 & 255) << 8 |
-         straight(pixel & 255);
+  return (pixel & AlphaBits) | straight(16) | straight(8) | straight(0);
 }
 
 template <bool scaled>
@@ -118,6 +106,13 @@ constexpr uint32_t hardLight(uint32_t s, uint32_t d) {
   return s <= 127 ? blendProduct(2 * s, d) : 255 - blendProduct(510 - 2 * s, 255 - d);
 }
 constexpr uint32_t overlay(uint32_t s, uint32_t d) { return hardLight(d, s); }
+// The quotient, rounded to the nearest; it never lies so near the border that a float would err.
+constexpr uint32_t colorDodge(uint32_t s, uint32_t d) {
+  const int32_t rest = 255 - static_cast<int32_t>(s), value = static_cast<int32_t>(d);
+  const float quotient = static_cast<float>(510 * value + rest) / static_cast<float>(2 * rest | (rest == 0));
+  return static_cast<uint32_t>(std::min(static_cast<int32_t>(quotient), 255));
+}
+constexpr uint32_t colorBurn(uint32_t s, uint32_t d) { return 255 - colorDodge(255 - s, 255 - d); }
 constexpr uint32_t lighten(uint32_t s, uint32_t d) { return std::max(s, d); }
 constexpr uint32_t darken(uint32_t s, uint32_t d) { return std::min(s, d); }
 constexpr uint32_t difference(uint32_t s, uint32_t d) { return std::max(s, d) - std::min(s, d); }

@@ -110,30 +110,33 @@ void gammaAddAlphaRow(uint32_t* row, int32_t count, const GammaTables& tables) {
 
 template <bool weighted>
 KERNEL void sumColumns(uint32_t* sums, const uint32_t* added, const uint32_t* subtracted, int32_t count) {
-  const auto walk = [=](const uint32_t* row, auto step) {
-    for (int32_t i = 0; i < count; ++i) {
-      const uint32_t pixel = weighted ? toAddAlpha(row[i]) : row[i];
-      for (int c = 0; c < 4; ++c) step(sums[4 * i + c], pixel >> 8 * c & 255);
+  constexpr int32_t Strip = 64;
+  const auto walk = [=](const uint32_t* row, uint32_t sign) {
+    for (int32_t first = 0; first < count; first += Strip) {
+      const int32_t length = std::min(Strip, count - first);
+      uint32_t pixels[Strip];
+      for (int32_t i = 0; i < length; ++i) pixels[i] = weighted ? toAddAlpha(row[first + i]) : row[first + i];
+      const uint8_t* channels = reinterpret_cast<const uint8_t*>(pixels);
+      for (int32_t i = 0; i < 4 * length; ++i) sums[4 * first + i] += sign * channels[i];
     }
   };
-  if (added) walk(added, [](uint32_t& sum, uint32_t channel) { sum += channel; });
-  if (subtracted) walk(subtracted, [](uint32_t& sum, uint32_t channel) { sum -= channel; });
+  if (added) walk(added, 1);
+  if (subtracted) walk(subtracted, -1);
 }
 
 template <bool weighted>
 KERNEL void averageColumns(uint32_t* to, uint32_t* running, const uint32_t* added, const uint32_t* subtracted,
                            uint32_t pixels, int32_t count) {
   constexpr int32_t Strip = 64;
-  uint32_t sums[4 * Strip];
   // Adding a half keeps the products away from whole numbers, so that they round down as the exact quotients would.
   const double half = pixels / 2 + 0.5, inverse = 1.0 / pixels;
+  uint32_t sums[4 * Strip], now[4];
+  std::copy_n(running, 4, now);
   for (int32_t first = 0; first < count; first += Strip) {
     const int32_t length = std::min(Strip, count - first);
-    for (int32_t i = 0; i < length; ++i) {
-      for (int c = 0; c < 4; ++c) {
-        sums[4 * i + c] = running[c];
-        running[c] += added[4 * (first + i) + c] - subtracted[4 * (first + i) + c];
-      }
+    for (int32_t i = 0; i < 4 * length; i += 4) {
+      for (int c = 0; c < 4; ++c) sums[i + c] = now[c];
+      for (int c = 0; c < 4; ++c) now[c] += added[4 * first + i + c] - subtracted[4 * first + i + c];
     }
     for (int32_t i = 0; i < 4 * length; ++i) {
       sums[i] = static_cast<uint32_t>(static_cast<int32_t>((sums[i] + half) * inverse));
@@ -143,6 +146,7 @@ KERNEL void averageColumns(uint32_t* to, uint32_t* running, const uint32_t* adde
       to[first + i] = weighted ? toStraightAlpha(pixel) : pixel;
     }
   }
+  std::copy_n(now, 4, running);
 }
 
 }  // namespace

@@ -1,11 +1,11 @@
 #include "pixelops/resample.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <new>
 #include <vector>
 
-#include "display/kernels/row_loops.h"
 #include "pixelops/operations.h"
 
 namespace vn {
@@ -59,33 +59,20 @@ class Taps {
   std::vector<size_t> ends_;
 };
 
-// Weighted sums of whole pixels, side by side.
-struct Sums {
-  static constexpr int32_t Room = 16;
-  float channels[4 * Room];
-};
+using Channels [[gnu::vector_size(16)]] = float;
 
-KERNEL void addWeighted(Sums& sums, const uint32_t* pixels, float weight) {
-  const uint8_t* bytes = reinterpret_cast<const uint8_t*>(pixels);
-  for (int32_t i = 0; i < 4 * Sums::Room; ++i) sums.channels[i] += weight * static_cast<float>(bytes[i]);
-}
-
-KERNEL void roundSums(uint8_t* out, const Sums& sums) {
-  for (int32_t i = 0; i < 4 * Sums::Room; ++i) {
-    out[i] = static_cast<uint8_t>(static_cast<int32_t>(std::clamp(sums.channels[i] + 0.5f, 0.0f, 255.0f)));
-  }
-}
-
-uint32_t mixRow(const uint32_t* row, const Tap* tap, const Tap* end) {
-  float sums[4] = {0.5f, 0.5f, 0.5f, 0.5f};
+// The weighted mean of at(index), rounded.
+template <class At>
+uint32_t mix(const Tap* tap, const Tap* end, At at) {
+  using Bytes [[gnu::vector_size(4)]] = uint8_t;
+  using Words [[gnu::vector_size(16)]] = int32_t;
+  Channels sum = {0.5f, 0.5f, 0.5f, 0.5f};
   for (; tap != end; ++tap) {
-    const uint32_t pixel = row[tap->index];
-    for (int c = 0; c < 4; ++c) sums[c] += tap->weight * static_cast<float>(static_cast<int32_t>(pixel >> 8 * c & 255));
+    sum += tap->weight * __builtin_convertvector(std::bit_cast<Bytes>(at(tap->index)), Channels);
   }
-  uint32_t mixed = 0;
-  for (int c = 0; c < 4; ++c)
-    mixed |= static_cast<uint32_t>(static_cast<int32_t>(std::clamp(sums[c], 0.0f, 255.0f))) << 8 * c;
-  return mixed;
+  // The weights make up 1, so that only their own rounding could lead beyond 255.
+  sum = sum < 255.0f ? sum : 255.0f;
+  return std::bit_cast<uint32_t>(__builtin_convertvector(__builtin_convertvector(sum, Words), Bytes));
 }
 
 }  // namespace
@@ -96,24 +83,24 @@ bool ResampleRect(const PixelArea& to, const Rect& target, const PixelArea& from
   const int32_t sourceRows = static_cast<int32_t>(source.height()), rows = static_cast<int32_t>(target.height());
   const Taps columnTaps(kernel, static_cast<int32_t>(source.width()), static_cast<int32_t>(target.width()));
   const Taps rowTaps(kernel, sourceRows, rows);
-  // A few columns at a time: every source row becomes as wide as they are, then the rows are mixed.
-  std::vector<uint32_t> narrow(size_t{Sums::Room} * sourceRows);
-  for (int32_t first = 0; first < target.width(); first += Sums::Room) {
-    const int32_t columns = static_cast<int32_t>(std::min<int64_t>(Sums::Room, target.width() - first));
+  // A few columns at a time, which stay in the processor's cache: every source row becomes as wide as they are, then
+  // the rows are mixed.
+  constexpr int32_t Strip = 16;
+  std::vector<uint32_t> narrow(size_t{Strip} * sourceRows);
+  for (int32_t first = 0; first < target.width(); first += Strip) {
+    const int32_t columns = static_cast<int32_t>(std::min<int64_t>(Strip, target.width() - first));
     for (int32_t y = 0; y < sourceRows; ++y) {
-      const uint32_t* row = pixelAt(from, source.left, source.top + y);
+      const uint32_t* const row = pixelAt(from, source.left, source.top + y);
       for (int32_t i = 0; i < columns; ++i) {
-        narrow[size_t{Sums::Room} * y + i] = mixRow(row, columnTaps.begin(first + i), columnTaps.end(first + i));
+        narrow[size_t{Strip} * y + i] =
+            mix(columnTaps.begin(first + i), columnTaps.end(first + i), [=](int32_t x) { return row[x]; });
       }
     }
     for (int32_t y = 0; y < rows; ++y) {
-      Sums sums{};
-      for (const Tap* tap = rowTaps.begin(y); tap != rowTaps.end(y); ++tap) {
-        addWeighted(sums, &narrow[size_t{Sums::Room} * tap->index], tap->weight);
+      uint32_t* const row = pixelAt(to, target.left + first, target.top + y);
+      for (int32_t i = 0; i < columns; ++i) {
+        row[i] = mix(rowTaps.begin(y), rowTaps.end(y), [&](int32_t j) { return narrow[size_t{Strip} * j + i]; });
       }
-      uint32_t mixed[Sums::Room];
-      roundSums(reinterpret_cast<uint8_t*>(mixed), sums);
-      std::copy_n(mixed, columns, pixelAt(to, target.left + first, target.top + y));
     }
   }
   return true;

@@ -20,13 +20,14 @@ constexpr uint32_t mixStraight(uint32_t first, uint32_t second, uint32_t weight)
   const int32_t part = static_cast<int32_t>(weight + (weight > 127));
   const int32_t firstPart = static_cast<int32_t>(alphaOf(first)) * (256 - part);
   const int32_t secondPart = static_cast<int32_t>(alphaOf(second)) * part;
-  const float share = static_cast<float>(secondPart) / static_cast<float>(std::max(firstPart + secondPart, 1));
+  const int32_t both = firstPart + secondPart;
+  const float share = static_cast<float>(secondPart) / static_cast<float>(both | (both == 0));
   const auto channel = [=](int shift) {
     const int32_t a = first >> shift & 255, b = second >> shift & 255;
     return static_cast<uint32_t>(static_cast<int32_t>(static_cast<float>(a) + static_cast<float>(b - a) * share + 0.5f))
            << shift;
   };
-  return channel(0) | channel(8) | channel(16) | static_cast<uint32_t>(firstPart + secondPart) >> 8 << 24;
+  return channel(0) | channel(8) | channel(16) | static_cast<uint32_t>(both) >> 8 << 24;
 }
 
 template <Mix mix>

@@ -28,6 +28,9 @@ namespace {
 
 constexpr uint64_t kVirtualFreeSpace = uint64_t{100} << 30;  // as everything that a rehearsal sees, it must not vary
 
+constexpr std::string_view kUnfinished =
+    ".new-";  // how the names of files begin that are being written beside an old one
+
 bool operator==(const timespec& a, const timespec& b) { return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec; }
 bool isBefore(const timespec& a, const timespec& b) {
   return a.tv_sec != b.tv_sec ? a.tv_sec < b.tv_sec : a.tv_nsec < b.tv_nsec;
@@ -188,7 +191,7 @@ class HostDisk : public Disk {
   }
 
   bool rename(const HostPath& from, const HostPath& to) override {
-    if (::rename(from.c_str(), to.c_str()) != 0) return false;
+    if (::rename(from.c_str(), to.c_str()) != 0) return errno == EXDEV && moveToOtherDrive(from, to);
     stampPath(parentOf(withoutEndSlash(from)));
     stampPath(parentOf(withoutEndSlash(to)));
     return true;
@@ -223,6 +226,19 @@ class HostDisk : public Disk {
     std::string key, name;  // code page 932: in capitals, and as it is
     HostPath hostName;
   };
+  bool moveToOtherDrive(const HostPath& from, const HostPath& to) {
+    const auto old = facts(from);
+    const auto source = open(from, OpenMode::kRead);
+    FileReplacement target(*this, to);
+    if (!old || !source || !target.file()) return false;
+    std::vector<uint8_t> piece(1 << 18);
+    for (uint64_t at = 0; at < old->size; at += piece.size()) {
+      piece.resize(std::min<uint64_t>(piece.size(), old->size - at));
+      if (source->readAt(at, piece) != piece.size() || target.file()->writeAt(at, piece) != piece.size()) return false;
+    }
+    return target.commit() && setWritten(to, old->written) && remove(from);
+  }
+
   // The names of one folder in order. It may be used again while the folder has not changed since; a change within the
   // same tick of the host's clock as the one before would not show, so a listing of that tick is not used again.
   struct Listing {
@@ -253,9 +269,9 @@ class HostDisk : public Disk {
     while (const dirent* entry = readdir(entries)) {
       const std::string_view hostName = entry->d_name;
       std::string name;
-      // A backslash in a name would turn it into a path.
-      if (hostName == "." || hostName == ".." || !fromUtf8Exactly(hostName, name) ||
-          findCharacter(name, '\\') != std::string::npos)
+      // What is being written is not there yet, and a backslash in a name would turn it into a path.
+      if (hostName == "." || hostName == ".." || hostName.starts_with(kUnfinished) ||
+          !fromUtf8Exactly(hostName, name) || findCharacter(name, '\\') != std::string::npos)
         continue;
       std::string key = toUpper(name);
       listing->entries.push_back({std::move(key), std::move(name), HostPath(hostName)});
@@ -294,7 +310,7 @@ FileReplacement::FileReplacement(Disk& disk, const HostPath& path) : disk_(disk)
   const auto old = disk.facts(path);
   if (old && (old->folder || old->readOnly)) return;
   // A short name of its own: the file's may already be as long as names can be.
-  fresh_ = join(parentOf(path), ".new-" + std::to_string(getpid()) + "-" + std::to_string(++count));
+  fresh_ = join(parentOf(path), std::string(kUnfinished) + std::to_string(getpid()) + "-" + std::to_string(++count));
   file_ = disk.open(fresh_, OpenMode::kCreateAlways);
 }
 

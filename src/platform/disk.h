@@ -45,9 +45,10 @@ class Disk {
   virtual std::optional<FileFacts> facts(const HostPath& path) = 0;
   // Entries of a folder in order of their upper-cased names; names without a form in code page 932 are left out.
   virtual std::vector<FileFacts> list(const HostPath& folder) = 0;
-  virtual bool makeFolder(const HostPath& path) = 0;                  // with its parents; true when it exists already
-  virtual bool remove(const HostPath& path) = 0;                      // a file or an empty folder
-  virtual bool rename(const HostPath& from, const HostPath& to) = 0;  // replaces the target in one step
+  virtual bool makeFolder(const HostPath& path) = 0;  // with its parents; true when it exists already
+  virtual bool remove(const HostPath& path) = 0;      // a file or an empty folder
+  // Replaces the target in one step; a file may also go to another drive.
+  virtual bool rename(const HostPath& from, const HostPath& to) = 0;
   virtual bool setWritten(const HostPath& path, FileTime time) = 0;
   virtual bool setReadOnly(const HostPath& path, bool readOnly) = 0;
   virtual std::optional<uint64_t> freeSpace(const HostPath& folder) = 0;

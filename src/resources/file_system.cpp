@@ -1,7 +1,6 @@
 #include "resources/file_system.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "base/text.h"
 #include "platform/log.h"

@@ -59,8 +59,8 @@ class FileSystem {
   int MountArchive(std::string_view path, int32_t archiveId, MountOptions options,
                    std::shared_ptr<ArchiveReader>* reader = nullptr);
   void UnmountArchive(std::string_view folder);  // all that stand for this folder
-  void UnmountArchive(int32_t archiveId,
-                      int32_t index);  // id -2: by index (below 0: the last), else the first with the id
+  // Id -2: by index (below 0: the last), else the first with the id.
+  void UnmountArchive(int32_t archiveId, int32_t index);
   void ClearArchives();
   uint32_t GetArchiveCount() const;
   // Id -1: by index (below 0: the last), else the first with the id.

@@ -196,7 +196,10 @@ std::string PathMapper::specialFolder(SpecialFolder folder) const {
 }
 
 HostPath PathMapper::rootOf(const Drive& drive) const {
-  return withoutEndingSlash(system_.specialFolder(drive.folder));
+  ScopedHold hold(lock_);
+  HostPath& root = roots_[drive.letter];
+  if (root.empty()) root = withoutEndingSlash(system_.specialFolder(drive.folder));
+  return root;
 }
 
 std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) const {
@@ -218,8 +221,11 @@ std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) co
 std::optional<HostPath> PathMapper::find(const Place& place, size_t steps) const {
   HostPath path = place.root, dotted = place.root;
   for (size_t i = 0; i < steps; ++i) {
-    path += '/' + toUtf8(place.steps[i]);
-    dotted += '/' + toUtf8(replaceAll(place.steps[i], kWideDot, "."));
+    const std::string& step = place.steps[i];
+    const std::string withDots = replaceAll(step, kWideDot, ".");
+    path += '/' + toUtf8(step);
+    // Nothing that a game writes may become a step upwards here.
+    dotted += '/' + toUtf8(withDots == "." || withDots == ".." ? step : withDots);
   }
   if (path.empty()) return "/";
   std::optional<HostPath> found = disk_.find(path);

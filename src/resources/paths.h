@@ -7,6 +7,7 @@
 //   E:\       pictures                       H:\  desktop                   Z:\  the host's root
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -59,9 +60,8 @@ class PathMapper {
   std::optional<std::string> toEngine(const HostPath& path) const;
   std::string specialFolder(SpecialFolder folder) const;  // ends in '\'
 
-  // The rule of where a game may write: below its own folder, the special folders, and what the player chose.
-  // Everything that writes, moves, deletes or starts something gets its host path here; nothing (and a log line) means
-  // no.
+  // The rule of where a game may write: below its own folder, the special folders, and what the player chose. Whatever
+  // writes, moves, deletes or starts something gets its host path here; nothing, and a line in the log, means no.
   std::optional<HostPath> forWriting(std::string_view fullPath) const;
   // The player chose this file, or this folder with everything below it.
   void allowWriting(std::string_view fullPath);
@@ -79,13 +79,14 @@ class PathMapper {
   };
   std::optional<Place> place(std::string_view fullPath) const;
   std::optional<HostPath> find(const Place& place, size_t steps) const;  // what its first steps lead to
-  HostPath rootOf(const Drive& drive) const;
+  HostPath rootOf(const Drive& drive) const;                             // empty when there is no such folder
   bool writable(const HostPath& path) const;
 
   Disk& disk_;
   System& system_;
   mutable Lock lock_;
   HostPath game_;
+  mutable std::map<char, HostPath> roots_;  // of the drives that were asked for
   std::vector<HostPath> chosen_;
   std::string base_;
 };

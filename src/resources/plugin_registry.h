@@ -65,8 +65,13 @@ class PluginRegistry : public PluginLibraries {
 // Private options of a loader or decoder: the kind of option, then its values.
 using AssistFunc = std::function<int32_t(const Args&)>;
 
-// The names that a library of one kind exports: "Ygp" and "LoadObject" stand for GetYgpType, GetYgpTypeString,
-// GetYgpSupportExt, YgpAssistFunc, YgpAssistFunc2, GetYgpLoadObject and, if it likes, YgpConfigDlg.
+// What a library of one kind exports. "Ygp" and "LoadObject" stand for these functions, in C's form:
+//   uint32_t GetYgpType()                             its type id
+//   const char* GetYgpTypeString()                    its name
+//   const char* GetYgpSupportExt()                    "BMP\0DIB\0": upper case, an empty text ends the list
+//   int32_t YgpAssistFunc(const uint32_t* words)      private options: their kind, then values. The engine calls
+//   int32_t YgpAssistFunc2(const uint32_t* words)     the second; up to 32 words of a script lie there
+//   void* GetYgpLoadObject()                          a new object, cast to its interface
 struct DecoderExports {
   std::string kind, object;
 };

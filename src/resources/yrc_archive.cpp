@@ -1,7 +1,6 @@
 #include "resources/yrc_archive.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "base/lzss.h"
 #include "base/text.h"

@@ -8,7 +8,7 @@
 #include <random>
 #include <vector>
 
-#include "display/images/engine_bitmap.h"
+#include "display/images/bitmap_base.h"
 #include "pixelops/pixelops.h"
 
 namespace vn {
@@ -16,14 +16,13 @@ namespace vn {
 inline std::mt19937 random(1);
 inline int32_t randomBelow(int32_t limit) { return static_cast<int32_t>(random() % static_cast<uint32_t>(limit)); }
 
-class Picture : public EngineBitmap {
+class Picture : public BitmapBase {
  public:
-  Picture(int32_t width, int32_t height, int bits = 32)
-      : width_(width),
-        height_(height),
-        bits_(bits),
-        clip_{0, 0, width, height},
-        bytes_(size_t(width) * height * bits / 8) {
+  Picture(int32_t width, int32_t height, int bits = 32) : bits_(bits), bytes_(size_t(width) * height * bits / 8) {
+    width_ = width;
+    height_ = height;
+    pitch_ = width * bits / 8;
+    clip_ = GetFullRect();
     // Sprites are transparent or opaque for long stretches; extreme values are what rounding stumbles over.
     uint32_t alpha = 0;
     for (size_t i = 0; i < bytes_.size(); ++i) {
@@ -47,34 +46,13 @@ class Picture : public EngineBitmap {
   const std::vector<uint8_t>& bytes() const { return bytes_; }
 
   BitmapKind GetKind() const override { return BitmapKind::kMemoryBitmap; }
-  int32_t GetWidth() const override { return width_; }
-  int32_t GetHeight() const override { return height_; }
-  int32_t GetPitch() const override { return width_ * bits_ / 8; }
   int32_t GetBits() const override { return bits_; }
-  Rect GetFullRect() const override { return {0, 0, width_, height_}; }
   uint8_t* GetPixels() override { return bytes_.empty() ? nullptr : bytes_.data(); }
-  uint8_t* GetRowPointer(int32_t) override { return nullptr; }
   int SetColorKeyRGB(uint8_t, uint8_t, uint8_t) override { return 1; }
   int SetColorKeyAt(int32_t, int32_t) override { return 1; }
-  uint32_t GetColorKey() const override { return kNoColorKey; }
-  int ClearColorKey() override { return 1; }
-  int Restore(bool) override { return 0; }
-  bool SetClipRect(const Rect* rect) override {
-    clip_ = rect ? *rect : GetFullRect();
-    return true;
-  }
-  Rect GetClipRect() const override { return clip_; }
-  bool ClipToClip(Rect&) const override { return true; }
-  int32_t GetOffsetX() const override { return 0; }
-  int32_t GetOffsetY() const override { return 0; }
-  void SetOffsetX(int32_t) override {}
-  void SetOffsetY(int32_t) override {}
-  void SetUserWord(uint32_t) override {}
-  uint32_t GetUserWord() const override { return 0; }
 
  private:
-  int32_t width_, height_, bits_;
-  Rect clip_;
+  int32_t bits_;
   std::vector<uint8_t> bytes_;
 };
 

@@ -95,6 +95,19 @@ TEST_F(DiskTest, ReplacesAFileWholeOrNotAtAll) {
   EXPECT_EQ(disk->list(folder).size(), 2u) << "nothing is left behind";
 }
 
+TEST_F(DiskTest, MovesFilesToAnotherDrive) {
+  if (!std::filesystem::is_directory("/dev/shm")) GTEST_SKIP() << "this machine has one drive only";
+  const HostPath other = "/dev/shm/stagerun-move-test";
+  const std::string text(600'000, 'm');
+  const HostPath path = make("file", text);
+  disk->setWritten(path, {132'000'000'000'000'000});
+  ASSERT_TRUE(disk->rename(path, other));
+  EXPECT_EQ(textOf(other), text);
+  EXPECT_EQ(disk->facts(other)->written.ticks, 132'000'000'000'000'000u);
+  EXPECT_FALSE(disk->facts(path));
+  EXPECT_TRUE(disk->remove(other));
+}
+
 TEST_F(DiskTest, KeepsTimesAndRefusesWhatIsNoFile) {
   const HostPath path = make("file");
   const FileTime time{132'000'000'012'345'670};

@@ -11,7 +11,8 @@
 namespace vn {
 
 struct GameFolder {
-  GameFolder() {
+  explicit GameFolder(bool virtualTime = false)
+      : platform(makeOfflinePlatform({.home = folder.path() + "/home", .virtualTime = virtualTime})) {
     files.paths().InitBaseDirectory(folder.path() + "/game");
     registerYrcDecoder(files);
   }
@@ -26,8 +27,7 @@ struct GameFolder {
   }
 
   TemporaryFolder folder;
-  std::unique_ptr<OfflinePlatform> platform =
-      makeOfflinePlatform({.home = folder.path() + "/home", .virtualTime = false});
+  std::unique_ptr<OfflinePlatform> platform;
   FileSystem files{platform->disk(), platform->system()};
 };
 

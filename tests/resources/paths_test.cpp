@@ -119,6 +119,7 @@ TEST_F(PathMapperTest, LeadsToHostPathsAndBack) {
       {"\\\\server\\a", "-"},
       {"D:\\Save\\..\\..\\a.dat", "/home/documents/a.dat"},
       {"D:\\", "/home/documents"},
+      {"C:\\GAME\\．．\\home", "/game/．．/home"},
       {"Z:\\dev\\null", "/dev/null"},
       {"Z:\\", "/"},
       {"B:\\a", "-"},

@@ -41,6 +41,17 @@ TEST_F(PreloaderTest, LoadsABatchBesideTheGame) {
   EXPECT_EQ(slot(0), "-");
 }
 
+TEST(Preloader, EndsInVirtualTime) {
+  GameFolder game(true);
+  game.make("a.txt", "text");
+  FilePreloader preloader(game.files);
+  preloader.Allocate(1);
+  ASSERT_EQ(preloader.Queue(0, Names{"a.txt"}), 0);
+  EXPECT_EQ(preloader.GetData(0), nullptr);  // the loader has its turn when this thread waits
+  EXPECT_TRUE(preloader.Wait());
+  EXPECT_EQ(preloader.GetSize(0), 4u);
+}
+
 // Reads never disturb each other, nor does a change of the lists disturb a read.
 TEST_F(PreloaderTest, SharesArchivesBetweenThreads) {
   std::vector<gamekit::PackEntry> entries;

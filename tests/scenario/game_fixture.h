@@ -8,6 +8,7 @@
 #include <string>
 
 #include "framework/frame_runner.h"
+#include "framework/settings.h"
 #include "framework/task_list.h"
 #include "gamekit/script.h"
 #include "platform/encoding.h"
@@ -16,6 +17,7 @@
 #include "resources/file_system.h"
 #include "resources/yrc_archive.h"
 #include "scenario/engine/game.h"
+#include "sound/sound_system.h"
 
 namespace vn {
 
@@ -36,8 +38,8 @@ class GameFixture : public FrameRunner {
     scripts[name] = source;
     return *this;
   }
-  // Ends the game and starts the program anew: everything but the files is forgotten. Then MAIN is loaded, when there is
-  // one; what LoadInitFiles and LoadScriptFile answer.
+  // Ends the game and starts the program anew: everything but the files is forgotten. Then MAIN is loaded, when there
+  // is one; what LoadInitFiles and LoadScriptFile answer.
   int restart() {
     game.reset();
     world = std::make_unique<ScriptWorld>();
@@ -46,11 +48,11 @@ class GameFixture : public FrameRunner {
       for (const auto& [name, source] : scripts) project.add(name, name, source);
       for (const auto& [name, data] : project.build()) make("SCRIPT/" + name, std::string(asText(data)));
     }
-    game = std::make_unique<Game>(GameServices{*platform, *world, files, passTasks, frameTasks, *this});
+    game =
+        std::make_unique<Game>(GameServices{*platform, *world, files, passTasks, frameTasks, *this, sound, settings});
     if (scripts.empty()) return 0;
     ScriptEngine& engine = game->scripts;
-    const int code =
-        engine.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB");
+    const int code = engine.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB");
     engine.LoadVoiceInfo("SCRIPT\\VOICEINF.DAT");
     return code ? code : engine.LoadScriptFile("MAIN");
   }
@@ -89,6 +91,8 @@ class GameFixture : public FrameRunner {
   std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform({.home = folder.path() + "/home"});
   FileSystem files{platform->disk(), platform->system()};
   TaskList passTasks, frameTasks;
+  SoundSystem sound{platform->mixer(), files};
+  Settings settings;
   std::map<std::string, std::string> scripts;
   std::unique_ptr<ScriptWorld> world;
   std::unique_ptr<Game> game;

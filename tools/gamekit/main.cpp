@@ -7,7 +7,8 @@
 // clang-format off
 // One line for each sub-command: its function `int NAME(Arguments)` in vn::gamekit, its arguments, and what it makes.
 #define COMMANDS(X) \
-  X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder")
+  X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder") \
+  X(script, "SOURCES FOLDER", "the game's SCRIPT folder from all NAME.script files among the sources")
 // clang-format on
 
 namespace vn::gamekit {

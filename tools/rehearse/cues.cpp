@@ -93,7 +93,10 @@ Act drop(std::string_view path) {
   };
 }
 
-Act stop(std::string_view) {
+Act put(std::string_view rest, Kind kind) { return rest.empty() ? put({.kind = kind}) : nullptr; }
+
+Act stop(std::string_view rest) {
+  if (!rest.empty()) return nullptr;
   return [](Stage& stage) {
     const std::string reason = stage.platform.standstill();
     if (!reason.empty()) logError(reason);
@@ -123,8 +126,8 @@ constexpr struct {
     {"let", [](std::string_view key) { return keys(key, {Kind::kKeyUp}); }},
     {"type", type},  // TEXT: as an input method would commit it
     {"drop", drop},  // FILE: in the game's folder, or a whole host path
-    {"close", [](std::string_view) { return put({.kind = Kind::kClose}); }},
-    {"end", [](std::string_view) { return put({.kind = Kind::kSessionEnd}); }},
+    {"close", [](std::string_view rest) { return put(rest, Kind::kClose); }},
+    {"end", [](std::string_view rest) { return put(rest, Kind::kSessionEnd); }},
     {"stop", stop},  // ends the rehearsal, whatever the program does
 };
 

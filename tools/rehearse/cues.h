@@ -1,5 +1,5 @@
-// The cues of a rehearsal: what the player does, and when. A text in UTF-8, one cue a line; README of the format is the
-// table in cues.cpp.
+// The cues of a rehearsal: what the player does, and when. They come from a text whose form the program's help
+// describes.
 #pragma once
 
 #include <cstdint>

@@ -74,6 +74,28 @@ void copyFolder(const fs::path& from, const fs::path& to, const FileTime* moment
   for (const auto& entry : fs::recursive_directory_iterator(to)) finish(entry.path());
 }
 
+// Reads the cues and fills the new folder; otherwise answers why not.
+std::string prepare(const Rehearsal& rehearsal, const std::string& out, Cues& cues, FileTime& start) {
+  std::string error;
+  if (!fs::is_directory(rehearsal.game)) return "no folder " + rehearsal.game;
+  if (!fs::is_regular_file(rehearsal.cues)) return "no file " + rehearsal.cues;
+  if (!readCues(textOf(rehearsal.cues), cues, error)) return rehearsal.cues + ", " + error;
+  if (fs::exists(out) && !fs::is_empty(out)) return out + " exists already";
+  const auto inside = fs::weakly_canonical(out).lexically_relative(fs::canonical(rehearsal.game));
+  if (!inside.empty() && *inside.begin() != "..") return "OUT lies inside the game's folder";
+
+  if (rehearsal.earlier.empty()) {
+    fs::create_directories(out + "/home");
+    copyFolder(rehearsal.game, out + "/game", &start);
+    return {};
+  }
+  if (!(std::ifstream(rehearsal.earlier + "/calendar.txt") >> start.ticks))
+    return rehearsal.earlier + " is not the result of a rehearsal";
+  fs::create_directories(out);
+  for (const char* folder : {"/game", "/home"}) copyFolder(rehearsal.earlier + folder, out + folder, nullptr);
+  return {};
+}
+
 // One event a line: time, kind and text, with tabs between.
 class EventList {
  public:
@@ -204,26 +226,12 @@ void completeSound(const std::string& path) {
 
 int Rehearse(const Rehearsal& rehearsal, const Program& program) {
   Cues cues;
-  std::string error;
-  if (!fs::is_directory(rehearsal.game)) return refuse("no folder " + rehearsal.game);
-  if (!fs::is_regular_file(rehearsal.cues)) return refuse("no file " + rehearsal.cues);
-  if (!readCues(textOf(rehearsal.cues), cues, error)) return refuse(rehearsal.cues + ", " + error);
-
-  const std::string out = fs::absolute(rehearsal.out).lexically_normal().string();
   FileTime start = VirtualTime::kFirstMoment;
+  std::string out = fs::absolute(rehearsal.out).lexically_normal().string();
+  if (out.ends_with('/')) out.pop_back();
   try {
-    if (fs::exists(out) && !fs::is_empty(out)) return refuse(out + " exists already");
-    const auto inside = fs::weakly_canonical(out).lexically_relative(fs::canonical(rehearsal.game));
-    if (!inside.empty() && *inside.begin() != "..") return refuse("OUT lies inside the game's folder");
-    if (rehearsal.earlier.empty()) {
-      fs::create_directories(out + "/home");
-      copyFolder(rehearsal.game, out + "/game", &start);
-    } else {
-      if (!(std::ifstream(rehearsal.earlier + "/calendar.txt") >> start.ticks))
-        return refuse(rehearsal.earlier + " is not the result of a rehearsal");
-      fs::create_directories(out);
-      for (const char* folder : {"/game", "/home"}) copyFolder(rehearsal.earlier + folder, out + folder, nullptr);
-    }
+    const std::string reason = prepare(rehearsal, out, cues, start);
+    if (!reason.empty()) return refuse(reason);
   } catch (const fs::filesystem_error& failure) {
     return refuse(failure.what());
   }

@@ -1,6 +1,6 @@
 // How pixels reach the kernels: plain memory, already clipped. A 32-bit pixel is the word 0xAARRGGBB, an 8-bit one a
-// palette index, a grey level or a coverage. Kernels know no engine types, allocate nothing and check no bounds; source
-// and destination must not overlap, except where a pixel is drawn onto itself. An empty area draws nothing.
+// palette index, a grey level or a coverage. Kernels know no engine types and check no bounds; source and destination
+// must not overlap, except where a pixel is drawn onto itself. An empty area draws nothing.
 #pragma once
 
 #include <cstddef>

@@ -24,10 +24,10 @@ struct PixelFormatInfo {
   uint8_t bits = 0;
   uint32_t red = 0, green = 0, blue = 0, alpha = 0;
 };
-PixelFormat ClassifyPixelFormat(const PixelFormatInfo& masks);
+PixelFormat ClassifyPixelFormat(const PixelFormatInfo& info);
 
-// A colour in the format of the masks; of an 8-bit format the red byte is the index.
-uint32_t packColor(const PixelFormatInfo& masks, uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha);
+// A colour in such a format; in an 8-bit one the red byte is the index.
+uint32_t packColor(const PixelFormatInfo& info, uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha);
 // Fills with a packed colour; false for a depth other than 8, 16, 24 and 32 bits.
 bool FillPackedRows(PixelArea area, uint8_t bits, uint32_t packed);
 

@@ -25,6 +25,11 @@ class OfflineSystem : public HostSystem {
  public:
   using HostSystem::HostSystem;
 
+  // Rehearsals run side by side, each as if it were alone.
+  bool lockSingleCopy(const std::string&) override { return true; }
+  void releaseSingleCopy() override {}
+  bool callOtherCopy(const std::string&) override { return false; }
+
   std::optional<std::string> clipboardText() override { return clipboard_; }
   bool setClipboardText(const std::string& text) override {
     clipboard_ = text;
@@ -37,7 +42,10 @@ class OfflineSystem : public HostSystem {
     logInfo("web page: " + address);
     return true;
   }
-  bool openFolder(const std::string& hostPath) override { return std::filesystem::is_directory(hostPath); }
+  bool openFolder(const std::string& hostPath) override {
+    std::error_code error;
+    return std::filesystem::is_directory(hostPath, error);
+  }
   std::vector<std::string> windowTitles() override { return {}; }
 
   SystemFacts facts() override {

@@ -8,7 +8,16 @@
 namespace vn {
 
 // One line for each family file of this folder.
-#define COMMAND_FAMILIES(FAMILY) FAMILY(controlCommands)
+#define COMMAND_FAMILIES(FAMILY) \
+  FAMILY(controlCommands)        \
+  FAMILY(fileCommands)           \
+  FAMILY(pathCommands)           \
+  FAMILY(soundBufferCommands)    \
+  FAMILY(soundChannelCommands)   \
+  FAMILY(soundDeviceCommands)    \
+  FAMILY(textCommands)           \
+  FAMILY(valueCommands)          \
+  FAMILY(variableCommands)
 
 #define DECLARE_FAMILY(family) CommandFamily family();
 COMMAND_FAMILIES(DECLARE_FAMILY)

@@ -4,7 +4,16 @@
 
 namespace vn {
 
-Game::Game(const GameServices& services) : GameServices(services), scripts(*this), random(now()) {}
+Game::Game(const GameServices& services)
+    : GameServices(services),
+      scripts(*this),
+      random(now()),
+      blocks(world.memory),
+      texts(world.memory),
+      preloader(files, blocks),
+      fileObjects(world.handles, Family::kFile),
+      fileList(files, blocks),
+      channels(sound) {}
 Game::~Game() = default;
 
 int Game::RestartMain(bool positive) {

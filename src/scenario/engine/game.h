@@ -5,19 +5,25 @@
 // to the scripts. Members are destroyed in reverse order.
 #pragma once
 
-#include <memory>
+#include <map>
 #include <optional>
 
 #include "base/random.h"
+#include "resources/file_list.h"
+#include "resources/preloader.h"
+#include "scenario/engine/script_blocks.h"
 #include "scenario/engine/script_engine.h"
+#include "scenario/engine/script_objects.h"
+#include "sound/sound_channel_manager.h"
 #include "words/args.h"
+#include "words/text_pool.h"
 
 namespace vn {
 
-class FileSystem;
 class FrameRunner;
 class Platform;
 class TaskList;
+struct Settings;
 
 struct GameServices {
   Platform& platform;
@@ -26,6 +32,8 @@ struct GameServices {
   TaskList& passTasks;   // ticked in every pass, before the script step
   TaskList& frameTasks;  // ticked once a frame, right before showing
   FrameRunner& frames;
+  SoundSystem& sound;
+  Settings& settings;
 };
 
 struct Game : GameServices {
@@ -33,8 +41,8 @@ struct Game : GameServices {
   ~Game();
   Game(const Game&) = delete;
 
-  // Begins "MAIN" anew. Scripts see in "ScriptBootFlg" the restart entry, negated unless `positive`. 1 when it is
-  // missing.
+  // Begins "MAIN" anew. Scripts see in "ScriptBootFlg" the restart entry, negated unless `positive`. 1 when there is no
+  // such script.
   int RestartMain(bool positive);
 
   ScriptEngine scripts;
@@ -42,6 +50,16 @@ struct Game : GameServices {
 
   SubtractiveRandom random;
   std::optional<MersenneTwister> twister;  // seeded on first use
+
+  ScriptBlocks blocks;                       // for files whose bytes scripts may see
+  TextPool texts;                            // of the engine, whose addresses scripts ask for
+  std::map<Address, ScriptBlock> allocated;  // memory that scripts asked for
+  FilePreloader preloader;
+  ScriptObjects<FileObject> fileObjects;
+  FileList fileList;
+
+  SoundChannelManager channels;
+  int32_t musicNumber = 0;  // that PlayBgmByNumber has started, 0 for none
 };
 
 }  // namespace vn

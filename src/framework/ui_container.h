@@ -1,0 +1,129 @@
+// One screen of clickable objects: which one the pointer is on, which one has the keys, and the help that appears when
+// the pointer rests. Children belong to others and may be deleted at any time, also by their own handlers. The
+// application has one container, the control layer, which says where pointer, keys and sounds are.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "base/rect.h"
+#include "framework/ui_object.h"
+
+namespace vn {
+
+class KeyboardDevice;
+
+// What an object does to the pointer when it gets the focus by keys.
+enum class FocusMode : uint8_t {
+  kLeavePointer = 0,
+  kMovePointer = 1,  // the object moves the pointer onto itself, which then finds it
+  kParkPointer = 2   // MovePointerToCorner puts it out of the way
+};
+
+class UiContainer {
+ public:
+  UiContainer() = default;
+  virtual ~UiContainer();
+  UiContainer(const UiContainer&) = delete;
+  UiContainer& operator=(const UiContainer&) = delete;
+
+  // --- Children, the foremost first. At a negative position they are appended. 0; 1 null; 2 it is a child already.
+  int AddChild(UiObject* object, int32_t position = -1);
+  void RemoveChild(UiObject* object);
+  void RemoveAllChildren();
+  const std::vector<UiObject*>& children() const { return children_; }
+  // Calls `work` for each child, whatever happens to the others meanwhile; true from it ends the walk.
+  template <class Work>
+  UiObject* findChild(Work work) const;
+  // Puts the children aside for another screen, and brings them back. 0; 1: there are none.
+  int SaveChildren();
+  int RestoreChildren();  // unlinks the present ones
+
+  // --- Focus.
+  int SetFocus(UiObject* object);  // null: nobody. 0; 1 no children; 2 not a child here; 3 disabled or hidden
+  int FocusNext();                 // 0; 1 no children; 2 nobody can have it; -1 nobody else can
+  int FocusPrevious();
+  bool IsFocused(const UiObject* object) const { return object && focus_ == object; }
+  UiObject* focusedChild() const { return focus_; }
+  // What the keys say in this frame: 1 backwards, 2 forwards, 0 nothing.
+  int32_t FocusKeyState(const KeyBindingTable* bindings) const;
+
+  // --- Pointer.
+  bool HoldsCapture(const UiObject* object) const { return object && hover_ == object; }
+  UiObject* hoveredChild() const { return hover_; }
+  bool ReleaseCapture();  // the child under the pointer is left. False: there was none
+  // While held, the pointer stays with the child it is on, wherever it goes: dragging. Letting go looks anew.
+  void HoldPointer(bool on);
+  Point lastPointer() const { return last_; }
+
+  // --- The help that appears when the pointer rests on a child with a name. A duration of 0 keeps it.
+  void SetTracking(bool on, uint32_t delay, uint32_t duration);
+  void StopTracking();
+  void StartRestTimer();  // it may appear again: another part of the child is under the pointer
+
+  virtual void ResetInteraction();
+  void SetEnabled(bool enabled);
+  // Once a frame. -1 disabled; 1 the pointer, 2 a key was taken by a child; 3 typed text was; 4 the focus moved; 0
+  // nothing.
+  int32_t ProcessInput(uint32_t now);
+  int32_t lastResult() const { return result_; }
+
+  // --- What the application supplies.
+  virtual Point GetPointerPosition() const = 0;  // negative outside the game screen
+  virtual const KeyBindingTable* GetKeyBindings() const = 0;
+  virtual const KeyboardDevice* GetKeyboard() const = 0;
+  virtual const MouseInput* GetMouse() const = 0;
+  virtual void SetPointerPosition(int32_t, int32_t) {}
+  virtual bool SetCursorKind(int32_t) { return false; }  // 0 to 6; false: no such kind
+  virtual int32_t GetCursorKind() const { return 0; }
+  virtual void ShowCursor(bool) {}
+  virtual int32_t GetScreenWidth() const { return 0; }
+  virtual int32_t GetScreenHeight() const { return 0; }
+  virtual FocusMode GetLayerKind() const { return FocusMode::kLeavePointer; }
+  virtual void MovePointerToCorner() { SetPointerPosition(GetScreenWidth() + 1, GetScreenHeight() + 1); }
+
+  // --- What children tell.
+  virtual int PlaySound(std::string_view /*name*/, int32_t /*number*/) { return 0; }  // -4 activate, -3 enter, -2 leave
+  virtual void SetActivatedId(int32_t) {}
+  virtual void Request(std::string_view /*text3*/, std::string_view /*text1*/, int32_t /*value2*/) {}
+  virtual void NotifyTextInput(bool) {}  // a text entry wants the input method open or closed
+
+ protected:
+  virtual void ShowTracking(std::string_view /*text*/, int32_t /*x*/, int32_t /*y*/) {}
+  virtual void HideTracking() {}
+  // Begins every pass; false ends it.
+  virtual bool FilterPointer(uint32_t /*now*/, bool& /*moved*/, int32_t /*x*/, int32_t /*y*/) { return true; }
+  // Typed text goes first; true ends the pass with 3.
+  virtual bool PreKey(UiObject* /*focused*/) { return false; }
+  bool trackingShown() const { return helpShown_; }
+
+ private:
+  int32_t processInput(uint32_t now);
+  void moveHover(Point pointer, uint32_t now);
+  void trackRest(UiObject& child, Point pointer, uint32_t now);
+  bool moveFocusByKey(UiObject* focused, int32_t direction);
+  void setFocus(UiObject* object, bool forward);
+  int focusFrom(bool forward);
+  void unlinkAll(std::vector<UiObject*>& list);
+
+  std::vector<UiObject*> children_;
+  std::vector<std::vector<UiObject*>> saved_;
+  UiObject* hover_ = nullptr;  // both are children
+  UiObject* focus_ = nullptr;
+  Point last_{-1, -1};
+  int32_t result_ = 0;
+  uint32_t restStart_ = 0, helpDelay_ = 0, helpDuration_ = 0;
+  bool enabled_ = true, hold_ = false, helpOn_ = false, helpShown_ = false;
+};
+
+template <class Work>
+UiObject* UiContainer::findChild(Work work) const {
+  const std::vector<Weak<UiObject>> all(children_.begin(), children_.end());
+  for (const Weak<UiObject>& child : all) {
+    if (child && child->parent() == this && work(*child)) return child.get();
+  }
+  return nullptr;
+}
+
+}  // namespace vn

@@ -1,0 +1,95 @@
+// Base of everything on the game screen that the player can click or choose by keys: buttons, hot spots, text entries,
+// windows. It answers input as a child of a container. Whoever made it owns it, and may delete it at any time.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "base/weak.h"
+
+namespace vn {
+
+class KeyBindingTable;
+class MouseInput;
+class UiContainer;
+
+// The numbers are what scripts see.
+enum class UiKind : uint8_t {
+  kSurfaceSprite = 0,
+  kToggleButton = 1,
+  kPushButton = 2,
+  kTextEntry = 3,
+  kScrollBar = 4,
+  kWindow = 5,
+  kChoiceMenu = 6,
+  kHotSpot = 7,
+  kSurfacePanel = 8,
+  kCheckListBox = 9,
+  kAreaMap = 10,
+  kExtendedWindow = 111
+};
+
+class UiObject : public Watched {
+ public:
+  UiObject() = default;
+  ~UiObject() override;  // leaves its container
+  UiObject(const UiObject&) = delete;
+  UiObject& operator=(const UiObject&) = delete;
+
+  virtual UiKind GetType() const = 0;
+
+  // --- Where it is, in the container's coordinates, and how it is shown.
+  virtual int32_t GetX() const = 0;
+  virtual int32_t GetY() const = 0;
+  virtual int32_t GetWidth() const = 0;
+  virtual int32_t GetHeight() const = 0;
+  virtual int MoveTo(int32_t x, int32_t y) = 0;  // 0
+  virtual void Show(bool visible) = 0;           // hiding gives up focus and pointer
+  virtual bool IsVisible() const = 0;
+  // In its draw list; `newTag` counts when it enters the list. 0; 1: it has none.
+  virtual int SetPriority(uint32_t priority, int32_t newTag, bool keepIfSame) = 0;
+  virtual uint32_t GetPriority() const = 0;
+  virtual void SetOpacity(uint8_t opacity) = 0;
+  virtual uint8_t GetOpacity() const = 0;
+
+  // --- What it is to its owner.
+  virtual bool SetEnabled(bool enabled);  // false when nothing has changed
+  bool IsEnabled() const { return enabled_; }
+  void SetName(std::string_view name);                        // code page 932
+  virtual std::string_view GetName() const { return name_; }  // also the text of the hover help
+  // What scripts call it; 0 or more is reported when it is activated.
+  void SetId(int32_t id) { id_ = id; }
+  int32_t GetId() const { return id_; }
+  // The owner's word, under which several are deleted at once.
+  void SetTag(int32_t tag) { tag_ = tag; }
+  int32_t GetTag() const { return tag_; }
+  // Which child gets the focus when a direction is pressed here. Null: the next or previous one.
+  void SetNeighbours(UiObject* left, UiObject* right, UiObject* up, UiObject* down);
+  UiObject* GetNeighbour(int32_t action) const { return neighbours_[action].get(); }  // kActionUp to kActionRight
+  UiContainer* parent() const { return parent_; }                                     // null: nowhere
+
+  // --- Input, as the container hands it out. Points are relative to the object, but for HitTest. True: taken.
+  virtual bool HitTest(int32_t x, int32_t y) = 0;
+  virtual void OnPointerMove(int32_t, int32_t) {}  // while it lies over the object
+  virtual void OnPointerEnter() {}
+  virtual void OnPointerLeave() {}  // also for the focused child, when the pointer enters another one
+  virtual bool OnPointerButtons(int32_t, int32_t, const MouseInput&) { return false; }  // in every frame
+  // `previous` is the object itself when no other one could take the focus. `forward`: false when moving backwards.
+  virtual void OnFocusGained(UiObject* /*previous*/, bool /*forward*/) {}
+  virtual void OnFocusLost(UiObject* /*next*/) {}
+  virtual bool OnKey(const KeyBindingTable&) { return false; }  // in every frame, while focused
+  virtual bool OnKeyCode(int32_t) { return false; }             // a key pressed while text is entered
+  virtual bool OnText(std::string_view) { return false; }       // typed characters
+  virtual int Tick(uint32_t) { return 0; }                      // in every frame, while enabled and visible
+
+ private:
+  friend class UiContainer;
+  UiContainer* parent_ = nullptr;
+  int32_t id_ = -1, tag_ = 0;
+  std::string name_;
+  Weak<UiObject> neighbours_[4];
+  bool enabled_ = true;
+};
+
+}  // namespace vn

@@ -1,0 +1,109 @@
+// A rectangle of a surface on a stage, as it is, zoomed, or turned and scaled, blended by one of 32 methods. Nearly
+// everything that a player sees is one. The surface belongs to somebody else and may die: the sprite then shows
+// nothing. A zoomed or turned picture is rendered once into a surface of the sprite's own and drawn from there.
+#pragma once
+
+#include <memory>
+
+#include "display/images/dib_surface.h"
+#include "objects/compositor/draw_node.h"
+
+namespace vn {
+
+class Sprite : public DrawNode {
+ public:
+  // 0; 1: no image, or no pixels in it; 2: the graphics-operations library is missing; 3: the rectangle lies outside.
+  // Without a rectangle: the image's clip rectangle. Images with alpha are blended by it (method 2), others copied.
+  int SetImage(DibSurface* image, const Rect* source, int32_t x, int32_t y);
+  // Another image with everything else as it is. 0; 1: as above, or there was no image yet.
+  int ReplaceImage(DibSurface* image);
+  // Forgets the image and how it is turned, blended and zoomed, but not where it stands.
+  virtual void Reset();
+  DibSurface* image() const { return image_.get(); }
+
+  // 0, also when nothing has changed; 1: no image, or another sprite's picture; 2: outside; 3: could not be redrawn.
+  int SetSourceRect(const Rect* source);
+  // Moves the source rectangle within the image: strips of frames. 0; 1: as above.
+  int SetSourceOffset(int32_t x, int32_t y);
+  const Rect& sourceRect() const { return source_; }
+
+  NodeKind GetKind() const override { return NodeKind::kSprite; }
+  int32_t Width() const override { return static_cast<int32_t>(source_.width()); }
+  int32_t Height() const override { return static_cast<int32_t>(source_.height()); }
+  int SetBlendMethod(uint8_t method) override;  // a BlendMethod
+  bool InvalidateImageRect(Rect& rect) override;
+  bool HitTest(int32_t x, int32_t y, bool pixelTest) const override;
+  int Draw(DibSurface* target, Rect* drawn) override;  // 2: the method doesn't go with the image; 3: nothing was drawn
+  void DrawClipped(DibSurface& target, const Rect& clip) override;
+  bool IsDirty() const override { return DrawNode::IsDirty() || image_.lost(); }
+  void SetDirty(bool dirty) override;
+
+  // How zoomed and turned pictures are read: 0 nearest pixel, 1 bilinear, 2 linear, 3 cubic; 0x10 besides lets the
+  // filter see the whole image.
+  bool SetDrawMode(uint8_t mode);
+  bool SetZoomSize(int32_t width, int32_t height) override;  // one side of 0 or less: the source's
+  // 512 steps a turn, counter-clockwise, about the anchor. Images of 32 bits.
+  bool SetRotation(int32_t angle, double scale);
+  // Of the source rectangle: 0 top-left, 1 top-right, 2 bottom-left, 3 bottom-right, 4 the centre, others (x, y).
+  bool SetAnchor(int32_t mode, int32_t x, int32_t y);
+  bool zoomed() const { return !rotated() && zoom_.width != 0; }
+  bool rotated() const { return turned_.width != 0; }
+  Size zoomSize() const { return zoom_; }
+  int32_t angle() const { return angle_; }
+  double scale() const { return scale_; }
+  Point anchor() const { return anchor_; }
+  uint8_t drawMode() const { return drawMode_; }
+
+  // Make room beforehand, and leave the sprite neither zoomed nor turned.
+  int CreateWorkSurface(int32_t width, int32_t height);  // 0; 1: as above; 2, 3: no memory
+  int ResetTransform(double scale);  // for any turn at that scale. 0; 1: as above; 2: no such scale; 3, 4: no memory
+  void ReleaseWorkSurface();
+  DibSurface* workSurface() const { return work_.get(); }
+
+  // Carries what has changed in the image to the stage; `clear` then forgets it there. False: no image that keeps its
+  // changes, or no list.
+  bool SyncImageChanges(bool clear);
+
+  // Becomes a copy that stands in no list. 0; 1: nothing to copy.
+  int CopyFrom(const Sprite* other);
+  // Shows the other one's picture, also a turned one, without a copy; keeps its own id and list. Until it gets an image
+  // of its own, it cannot be zoomed or turned.
+  int CopyShared(const Sprite* other);
+
+ protected:
+  bool HasContent() const override { return image_.get() != nullptr; }
+  Rect ComputeDestRect() const override;
+
+ private:
+  struct Picture {
+    DibSurface* surface = nullptr;  // null: there is none
+    Rect rect;
+  };
+  Picture picture() const;
+  void copyLook(const Sprite& other);
+  int blend(DibSurface& target, const Picture& from, Point at) const;
+  bool frozen() const { return !image_ || sharedWork_; }
+  Rect clippedSource(const Rect* source) const;
+  void takeSource(const Rect& source);
+  int makeWork(int32_t width, int32_t height, int bits);
+  int redrawZoomed(Size size);
+  bool redrawRotated();
+  bool redraw();
+  bool rotate(int32_t angle, double scale);
+  void straighten();
+
+  Weak<DibSurface> image_;
+  std::shared_ptr<DibSurface> work_;  // also of those that show the same
+  bool sharedWork_ = false;
+  Rect source_;
+  Point sourceOffset_, anchor_;
+  Size zoom_;
+  int32_t angle_ = 0;
+  double scale_ = 1;
+  Point turnedOffset_;  // from the sprite's position to the corner of the turned picture
+  Size turned_;
+  Corners corners_;  // of the source rectangle in the work surface
+  uint8_t drawMode_ = 0;
+};
+
+}  // namespace vn

@@ -1,0 +1,62 @@
+// The sound device, and the decoders that plug-ins bring.
+#include "framework/settings.h"
+#include "platform/platform.h"
+#include "scenario/commands/command_table.h"
+#include "scenario/engine/game.h"
+#include "sound/sound_system.h"
+
+namespace vn {
+namespace {
+
+// Tells the player that there is no sound, unless he has switched that notice off.
+void warnOfSilence(Game& game) {
+  uint8_t& notice = game.settings.game.soundNotice;
+  if (!notice) return;
+  BoxRequest box;
+  box.text = sjis(
+      "サウンドカードが正常に接続されていないか\n対応していないため、DirectSoundを利用できません。\n"
+      "サウンドを再生できません。");
+  box.checkBox = sjis("今後、このメッセージを表示しない");
+  game.platform.dialogs().box(box);
+  notice = !box.checked;
+}
+
+int32_t CmdSetPrimarySoundFormat(Game& game, const Args& args) {
+  const uint32_t channels = args.word(0);
+  const int32_t code = channels == 0 ? game.sound.SetPrimaryFormat(2, 44, 16)
+                                     : game.sound.SetPrimaryFormat(static_cast<uint8_t>(channels), args.word(1),
+                                                                   static_cast<uint16_t>(args.word(2)));
+  if (code > 0) warnOfSilence(game);
+  return code;
+}
+
+int32_t CmdSetSoundFileReading(Game& game, const Args& args) {
+  const uint8_t whole = args.byte(0);
+  game.sound.decoders.wholeFileOnly = whole <= 1 ? whole : game.settings.user.readSoundsWhole;
+  return 0;
+}
+
+int32_t CmdLoadSoundPlugin(Game& game, const Args& args) { return game.sound.decoders.LoadPlugin(args.text(0)); }
+int32_t CmdLoadSoundPluginFolder(Game& game, const Args& args) { return game.sound.decoders.ScanFolder(args.text(0)); }
+
+int32_t CmdUnloadSoundPlugin(Game& game, const Args& args) {
+  if (args.number(0) == -1)
+    game.sound.decoders.UnloadAll();
+  else
+    game.sound.decoders.UnloadType(args.word(0));
+  return 0;
+}
+
+int32_t CmdCallSoundPluginAssist(Game& game, const Args& args) {
+  const AssistFunc assist = game.sound.decoders.GetAssistFunc2(args.word(0));
+  return assist ? assist(args.from(1)) : -2;
+}
+
+}  // namespace
+
+CommandFamily soundDeviceCommands() {
+  return {{596, CmdSetPrimarySoundFormat}, {597, CmdSetSoundFileReading}, {598, CmdLoadSoundPlugin},
+          {599, CmdLoadSoundPluginFolder}, {600, CmdUnloadSoundPlugin},   {601, CmdCallSoundPluginAssist}};
+}
+
+}  // namespace vn
