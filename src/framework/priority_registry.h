@@ -87,6 +87,7 @@ class PriorityRegistry {
   void forEach(Work work);
 
   std::vector<Entry> entries_;
+  bool failed_ = false;  // the last DrawAll; the log says it once
 };
 
 }  // namespace vn

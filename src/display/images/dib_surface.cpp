@@ -20,6 +20,7 @@ void DibSurface::Release() {
   savedPalette_.reset();
   extraData_.clear();
   hasAlpha_ = changed_ = false;
+  recording_ = true;
 }
 
 int DibSurface::Resize(int32_t width, int32_t height) {
@@ -48,7 +49,7 @@ int DibSurface::CreateLike(DibSurface* source, uint8_t flags) {
 }
 
 void DibSurface::MarkChanged(const Rect& rect) {
-  if (region_) region_->AddRect(rect);
+  if (DirtyRegion* changes = region()) changes->AddRect(rect);
   changed_ = true;
 }
 

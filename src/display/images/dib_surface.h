@@ -48,7 +48,9 @@ class DibSurface : public DibImage {
   void setHasAlpha(bool value) { hasAlpha_ = value; }
   bool changed() const { return changed_; }
   void clearChanged() { changed_ = false; }              // for whoever copied the change out
-  DirtyRegion* region() { return region_.get(); }        // null when the surface keeps none
+  DirtyRegion* region() { return recording_ ? region_.get() : nullptr; }  // null when the surface keeps none
+  // While off, a surface with a region keeps none: somebody else knows what has changed.
+  void RecordChanges(bool on) { recording_ = on; }
   const Bytes& extraData() const { return extraData_; }  // that came with the picture
   void MarkChanged(const Rect& rect);
   void MarkAllChanged() { MarkChanged(GetFullRect()); }
@@ -215,7 +217,7 @@ class DibSurface : public DibImage {
   std::unique_ptr<DirtyRegion> region_;
   std::unique_ptr<Palette> savedPalette_;  // what the palette was before the first change of brightness
   Bytes extraData_;
-  bool hasAlpha_ = false, changed_ = false;
+  bool hasAlpha_ = false, changed_ = false, recording_ = true;
 };
 
 // A picture (EngineBitmap) that shows a surface of its own, as canvases do, implements this too.

@@ -52,7 +52,6 @@ class DrawList : public Watched {
   int insert(DrawNode* node, uint32_t priority, int32_t userValue, bool behind);
   bool setPriority(DrawNode* node, uint32_t priority, bool keepIfSame, bool behind);
   void place(const DrawListEntry& entry, bool behind);
-  void wipe(const DrawListEntry& entry);
   template <class Test>
   void removeIf(Test test);
 

@@ -16,6 +16,9 @@ class DrawList;
 // The numbers are what scripts see.
 enum class NodeKind : uint8_t { kSprite = 0, kColorRect = 1, kMovie = 2 };
 
+// Anchors of what is turned: 0 top-left, 1 top-right, 2 bottom-left, 3 bottom-right, 4 the centre, others `point`.
+Point anchorPoint(int32_t mode, Size size, Point point);
+
 class DrawNode : public Watched {
  public:
   DrawNode() = default;
@@ -69,6 +72,8 @@ class DrawNode : public Watched {
     destRect_ = ComputeDestRect();
     SetDirty(true);
   }
+
+  void ReportDrawn(const DibSurface& target, Rect* drawn) const;  // what Draw says of the place
 
   int32_t x_ = 0, y_ = 0;
   Rect destRect_;

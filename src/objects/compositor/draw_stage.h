@@ -3,6 +3,10 @@
 // others and may die.
 #pragma once
 
+#include <memory>
+#include <span>
+#include <vector>
+
 #include "display/images/dib_surface.h"
 #include "objects/compositor/draw_list.h"
 
@@ -76,32 +80,37 @@ class DrawStage : public Watched {
   int ComposeInto(DibSurface* surface, uint8_t filter, int32_t nodeId, bool withSecond);
 
  private:
-  struct Background {
-    Weak<DibSurface> image;
-    Point offset;
-    uint32_t color = 0;
-    std::unique_ptr<DibSurface> copy;
-    uint8_t drawMode = 1;
-    Point at;   // of the transformed picture
-    Size size;  // when stretched, else 0, 0
+  // What was made of the background image: stretched (with a size) or turned (with a scale).
+  struct Shape {
+    Point at;
+    Size size;
     Rect source;
     int32_t angle = 0;
-    double scale = 0;  // when turned, else 0
-    Point anchor;
+    double scale = 0;
+    bool operator==(const Shape&) const = default;
   };
-  struct Layers;
-  void collect(DrawList& list, const Rect& clip);
-  void CollectDirty();
-  int compose(DirtyRegion* out, const Rect* clip, int32_t dx, int32_t dy);
-  void paintBackground(DibSurface& surface, const Rect& band) const;
+  struct Background {
+    Weak<DibSurface> image;
+    Point offset, anchor;
+    uint32_t color = 0;
+    uint8_t drawMode = 1;
+    std::unique_ptr<DibSurface> copy;
+    Shape shape;
+  };
   void backgroundChanged(bool invalidate);
   bool makeCopy(int bits);
-  void fillCopy();
+  void CollectDirty();
+  void paintBackground(DibSurface& surface, const Rect& band) const;
+  void paint(DibSurface& surface, const Rect& rect, std::span<DrawNode* const> nodes) const;
+  template <class Test>
+  void chooseNodes(const DrawList* list, const Rect& rect, Test test);
+  int compose(DirtyRegion* out, const Rect* clip, int32_t dx, int32_t dy);
 
   Weak<DibSurface> target_;
   Weak<DrawList> secondList_;
   DirtyRegion dirty_;
   Background background_;
+  std::vector<DrawNode*> chosen_;  // only while composing; the last to the first
 };
 
 }  // namespace vn

@@ -19,23 +19,23 @@ class Sprite : public DrawNode {
   int ReplaceImage(DibSurface* image);
   // Forgets the image and how it is turned, blended and zoomed, but not where it stands.
   virtual void Reset();
-  DibSurface* image() const { return image_.get(); }
+  DibSurface* image() const { return look_.image.get(); }
 
   // 0, also when nothing has changed; 1: no image, or another sprite's picture; 2: outside; 3: could not be redrawn.
   int SetSourceRect(const Rect* source);
   // Moves the source rectangle within the image: strips of frames. 0; 1: as above.
   int SetSourceOffset(int32_t x, int32_t y);
-  const Rect& sourceRect() const { return source_; }
+  const Rect& sourceRect() const { return look_.source; }
 
   NodeKind GetKind() const override { return NodeKind::kSprite; }
-  int32_t Width() const override { return static_cast<int32_t>(source_.width()); }
-  int32_t Height() const override { return static_cast<int32_t>(source_.height()); }
+  int32_t Width() const override { return static_cast<int32_t>(look_.source.width()); }
+  int32_t Height() const override { return static_cast<int32_t>(look_.source.height()); }
   int SetBlendMethod(uint8_t method) override;  // a BlendMethod
   bool InvalidateImageRect(Rect& rect) override;
   bool HitTest(int32_t x, int32_t y, bool pixelTest) const override;
   int Draw(DibSurface* target, Rect* drawn) override;  // 2: the method doesn't go with the image; 3: nothing was drawn
   void DrawClipped(DibSurface& target, const Rect& clip) override;
-  bool IsDirty() const override { return DrawNode::IsDirty() || image_.lost(); }
+  bool IsDirty() const override { return DrawNode::IsDirty() || look_.image.lost(); }
   void SetDirty(bool dirty) override;
 
   // How zoomed and turned pictures are read: 0 nearest pixel, 1 bilinear, 2 linear, 3 cubic; 0x10 besides lets the
@@ -46,13 +46,13 @@ class Sprite : public DrawNode {
   bool SetRotation(int32_t angle, double scale);
   // Of the source rectangle: 0 top-left, 1 top-right, 2 bottom-left, 3 bottom-right, 4 the centre, others (x, y).
   bool SetAnchor(int32_t mode, int32_t x, int32_t y);
-  bool zoomed() const { return !rotated() && zoom_.width != 0; }
-  bool rotated() const { return turned_.width != 0; }
-  Size zoomSize() const { return zoom_; }
-  int32_t angle() const { return angle_; }
-  double scale() const { return scale_; }
-  Point anchor() const { return anchor_; }
-  uint8_t drawMode() const { return drawMode_; }
+  bool zoomed() const { return !rotated() && look_.zoom.width != 0; }
+  bool rotated() const { return look_.turned.width != 0; }
+  Size zoomSize() const { return look_.zoom; }
+  int32_t angle() const { return look_.angle; }
+  double scale() const { return look_.scale; }
+  Point anchor() const { return look_.anchor; }
+  uint8_t drawMode() const { return look_.drawMode; }
 
   // Make room beforehand, and leave the sprite neither zoomed nor turned.
   int CreateWorkSurface(int32_t width, int32_t height);  // 0; 1: as above; 2, 3: no memory
@@ -71,39 +71,41 @@ class Sprite : public DrawNode {
   int CopyShared(const Sprite* other);
 
  protected:
-  bool HasContent() const override { return image_.get() != nullptr; }
+  bool HasContent() const override { return look_.image.get() != nullptr; }
   Rect ComputeDestRect() const override;
 
  private:
+  // Everything that a copy of the sprite shares.
+  struct Look {
+    Weak<DibSurface> image;
+    Rect source;
+    Point sourceOffset, anchor;
+    Size zoom;
+    int32_t angle = 0;
+    double scale = 1;
+    Point turnedOffset;  // from the sprite's position to the corner of the turned picture
+    Size turned;
+    Corners corners;  // of the source rectangle in the work surface
+    uint8_t drawMode = 0;
+  };
   struct Picture {
     DibSurface* surface = nullptr;  // null: there is none
     Rect rect;
   };
   Picture picture() const;
-  void copyLook(const Sprite& other);
   int blend(DibSurface& target, const Picture& from, Point at) const;
-  bool frozen() const { return !image_ || sharedWork_; }
-  Rect clippedSource(const Rect* source) const;
+  bool frozen() const { return !look_.image || sharedWork_; }
   void takeSource(const Rect& source);
-  int makeWork(int32_t width, int32_t height, int bits);
-  int redrawZoomed(Size size);
-  bool redrawRotated();
-  bool redraw();
-  bool rotate(int32_t angle, double scale);
   void straighten();
+  void restore(Look before);
+  bool rotate(int32_t angle, double scale);
+  int makeWork(Size size, int bits);
+  bool redraw();
+  void copyLook(const Sprite& other);
 
-  Weak<DibSurface> image_;
+  Look look_;
   std::shared_ptr<DibSurface> work_;  // also of those that show the same
   bool sharedWork_ = false;
-  Rect source_;
-  Point sourceOffset_, anchor_;
-  Size zoom_;
-  int32_t angle_ = 0;
-  double scale_ = 1;
-  Point turnedOffset_;  // from the sprite's position to the corner of the turned picture
-  Size turned_;
-  Corners corners_;  // of the source rectangle in the work surface
-  uint8_t drawMode_ = 0;
 };
 
 }  // namespace vn

@@ -4,7 +4,6 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 
 #include "display/images/dib_surface.h"
 #include "display/screen/frame_source.h"
@@ -96,12 +95,12 @@ class StageCanvas : public FrameSource, public DibSurfaceHolder {
   virtual uint8_t surfaceFlags() const = 0;  // of the picture
 
  private:
-  bool needsNextPicture() const { return transition_->GetKind() <= kTransitionWhole; }
+  static bool needsNextPicture(const ScreenTransition& transition) { return transition.GetKind() <= kTransitionWhole; }
+  bool matches(const DibSurface& other) const;  // in size and depth
+  void composeWithoutOverlay();
+  bool findSources(TransitionDrawRequest& request);
   bool drawTransitionFrame();
-  void composeForTransition(StageCanvas& canvas);
-  void drawOver(const Rect& band);
-  void recordChanges();
-  ScreenFrame frame(DibSurface& surface);
+  ScreenFrame screenFrame(DibSurface& surface);
 
   DibSurface picture_;
   std::unique_ptr<DrawStage> stage_;

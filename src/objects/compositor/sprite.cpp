@@ -1,0 +1,397 @@
+#include "objects/compositor/sprite.h"
+
+#include <cmath>
+
+#include "display/images/graphics_library.h"
+#include "display/images/library_operations.h"
+#include "display/images/quad.h"
+#include "objects/compositor/draw_list.h"
+
+namespace vn {
+
+namespace {
+
+bool usable(DibSurface* image) { return image && image->GetPixels(); }
+
+}  // namespace
+
+int Sprite::SetImage(DibSurface* image, const Rect* source, int32_t x, int32_t y) {
+  if (!usable(image)) return 1;
+  if (!activeGraphicsLibrary()) return 2;
+  Reset();
+  Rect part = source ? *source : image->GetClipRect();
+  if (source && !image->ClipToClip(part)) return 3;
+  look_.image = image;
+  if (image->hasAlpha()) blendMethod_ = static_cast<uint8_t>(BlendMethod::kAlpha);
+  x_ = x;
+  y_ = y;
+  takeSource(part);
+  UpdateDestRect();
+  return 0;
+}
+
+int Sprite::ReplaceImage(DibSurface* image) {
+  if (!usable(image) || !look_.image) return 1;
+  const bool otherDepth = image->GetBits() != look_.image->GetBits();
+  look_.image = image;
+  if (otherDepth || sharedWork_) ReleaseWorkSurface();
+  redraw();
+  SetDirty(true);
+  return 0;
+}
+
+void Sprite::Reset() {
+  ReleaseWorkSurface();
+  opacity_ = 255;
+  blendMethod_ = 0;
+  look_.image.reset();
+  look_.sourceOffset = {};
+  straighten();
+  SetDirty(true);
+}
+
+// What shows a picture that has died shows nothing from now on.
+void Sprite::SetDirty(bool dirty) {
+  DrawNode::SetDirty(dirty);
+  if (!dirty && look_.image.lost()) {
+    look_.image.reset();
+    ReleaseWorkSurface();
+  }
+}
+
+// --- The part of the image that is shown.
+
+void Sprite::takeSource(const Rect& source) {
+  look_.source = source;
+  look_.sourceOffset = {};
+  look_.anchor = {Width() >> 1, Height() >> 1};
+}
+
+int Sprite::SetSourceRect(const Rect* source) {
+  if (frozen()) return 1;
+  if (source && *source == look_.source) return 0;
+  Rect part = source ? *source : look_.image->GetClipRect();
+  if (source && !look_.image->ClipToClip(part)) return 2;
+  takeSource(part);
+  if (rotated()) {
+    rotate(look_.angle, look_.scale);
+  } else if (zoomed() && !redraw()) {
+    return 3;
+  }
+  UpdateDestRect();
+  return 0;
+}
+
+int Sprite::SetSourceOffset(int32_t x, int32_t y) {
+  if (frozen()) return 1;
+  Point& offset = look_.sourceOffset;
+  if (offset == Point{x, y}) return 0;
+  look_.source = look_.source.moved(int64_t{x} - offset.x, int64_t{y} - offset.y);
+  offset = {x, y};
+  redraw();
+  SetDirty(true);
+  return 0;
+}
+
+// --- How it is blended.
+
+int Sprite::SetBlendMethod(uint8_t method) {
+  if (method > static_cast<uint8_t>(BlendMethod::kLayerExclusion)) return 1;
+  if (method != blendMethod_) {
+    blendMethod_ = method;
+    SetDirty(true);
+  }
+  return 0;
+}
+
+bool Sprite::SetDrawMode(uint8_t mode) {
+  if (mode == look_.drawMode || sharedWork_ || (mode & 0x0F) > 3 || (mode & 0xF0) > 0x10) return false;
+  look_.drawMode = mode;
+  redraw();
+  SetDirty(true);
+  return true;
+}
+
+// --- Zooming and turning.
+
+void Sprite::straighten() {
+  look_.zoom = look_.turned = {};
+  look_.angle = 0;
+  look_.scale = 1;
+}
+
+// After a failure, which may have spoilt the work surface.
+void Sprite::restore(Look before) {
+  look_ = std::move(before);
+  redraw();
+  SetDirty(true);
+}
+
+bool Sprite::SetZoomSize(int32_t width, int32_t height) {
+  if (frozen() || look_.zoom == Size{width, height}) return false;
+  Look before = look_;
+  straighten();
+  if (width != 0 || height != 0) {
+    look_.zoom = {width > 0 ? width : Width(), height > 0 ? height : Height()};
+    if (!redraw()) {
+      restore(std::move(before));
+      return false;
+    }
+  }
+  UpdateDestRect();
+  return true;
+}
+
+bool Sprite::SetRotation(int32_t angle, double scale) {
+  if (frozen() || look_.image->GetBits() != 32) return false;
+  if (angle == look_.angle && scale == look_.scale) return false;
+  return rotate(angle, scale);
+}
+
+bool Sprite::rotate(int32_t angle, double scale) {
+  Look before = look_;
+  look_.zoom = look_.turned = {};
+  look_.angle = angle;
+  look_.scale = scale;
+  if ((angle & 511) != 0 || scale != 1) {
+    const auto quad =
+        std::isfinite(scale) ? ComputeRotatedQuad(0, 0, angle, scale, {Width(), Height()}, look_.anchor) : std::nullopt;
+    if (quad) {
+      look_.turned = {quad->width, quad->height};
+      look_.turnedOffset = {quad->left, quad->top};
+      look_.corners = {quad->corners[0], quad->corners[1], quad->corners[2]};
+    }
+    if (!rotated() || !redraw()) {
+      restore(std::move(before));
+      return false;
+    }
+  }
+  UpdateDestRect();
+  return true;
+}
+
+bool Sprite::SetAnchor(int32_t mode, int32_t x, int32_t y) {
+  if (frozen()) return false;
+  const Point anchor = anchorPoint(mode, {Width(), Height()}, {x, y});
+  if (anchor == look_.anchor) return false;
+  look_.anchor = anchor;
+  if (rotated()) rotate(look_.angle, look_.scale);
+  return true;
+}
+
+Rect Sprite::ComputeDestRect() const {
+  if (rotated()) {
+    return Rect::at(int64_t{x_} + look_.turnedOffset.x, int64_t{y_} + look_.turnedOffset.y, look_.turned.width,
+                    look_.turned.height);
+  }
+  const Size size = zoomed() ? look_.zoom : Size{Width(), Height()};
+  return Rect::at(x_, y_, size.width, size.height);
+}
+
+// --- The surface of transformed pictures.
+
+// 0; 2: it cannot be created; 3: it cannot be resized.
+int Sprite::makeWork(Size size, int bits) {
+  if (work_ && work_->GetBits() == bits && work_->GetPixels()) return work_->Resize(size.width, size.height) ? 3 : 0;
+  if (!work_) work_ = std::make_shared<DibSurface>();
+  return work_->Create(size.width, size.height, bits, kPlainSurface) ? 2 : 0;
+}
+
+// Renders a zoomed or turned picture anew; false when that fails.
+bool Sprite::redraw() {
+  if (frozen() || (!rotated() && !zoomed())) return true;
+  DibSurface& image = *look_.image;
+  const Size size = rotated() ? look_.turned : look_.zoom;
+  if (makeWork(size, image.GetBits())) return false;
+  work_->SetRawColorKey(image.GetColorKey());
+  const uint8_t mode = look_.drawMode;
+  if (image.GetBits() == 32) {
+    if (!rotated()) {
+      return ImageStretchBlt(*work_, &image, BlendMethod::kCopy, mode, 255, false, &size, 0, 0, &look_.source) == 0;
+    }
+    const Rect whole{0, 0, size.width, size.height};
+    const uint32_t clear = image.GetColorKey() == kNoColorKey ? 0 : image.GetColorKey();
+    return ImageAffineBlt(*work_, &image, look_.corners, &look_.source, BlendMethod::kCopy, mode, 255, false, true,
+                          clear, &whole) == 0;
+  }
+  if (rotated()) return false;
+  work_->CopyPalette(image);
+  if (mode & 0x0F) return work_->BltScaledSmooth(&image, &size, 0, 0, &look_.source) == 0;
+  // Pixels of the key's colour go with the others: the work surface has the same key.
+  const uint32_t key = image.GetColorKey();
+  image.SetRawColorKey(kNoColorKey);
+  const int result = work_->BltScaled(&image, &size, 0, 0, &look_.source);
+  image.SetRawColorKey(key);
+  return result == 0;
+}
+
+int Sprite::CreateWorkSurface(int32_t width, int32_t height) {
+  if (frozen()) return 1;
+  const int code = makeWork({width > 0 ? width : Width(), height > 0 ? height : Height()}, look_.image->GetBits());
+  if (code == 0) straighten();
+  return code;
+}
+
+int Sprite::ResetTransform(double scale) {
+  if (frozen()) return 1;
+  const auto quad = std::isfinite(scale) ? ComputeRotatedQuad(0, 0, 64, scale, {Width(), Height()}, {}) : std::nullopt;
+  if (!quad) return 2;
+  if (const int code = makeWork({quad->width, quad->height}, look_.image->GetBits())) return code + 1;
+  straighten();
+  return 0;
+}
+
+void Sprite::ReleaseWorkSurface() {
+  work_.reset();
+  sharedWork_ = false;
+}
+
+// --- Drawing.
+
+Sprite::Picture Sprite::picture() const {
+  if (!look_.image) return {};
+  if (rotated()) return {work_.get(), {0, 0, look_.turned.width, look_.turned.height}};
+  if (zoomed()) return {work_.get(), {0, 0, look_.zoom.width, look_.zoom.height}};
+  return {look_.image.get(), look_.source};
+}
+
+// 0; 2: the method doesn't go with a colour key; others: nothing was drawn.
+int Sprite::blend(DibSurface& target, const Picture& from, Point at) const {
+  DibSurface* source = from.surface;
+  const auto method = static_cast<BlendMethod>(blendMethod_);
+  if (source->GetBits() == 8) return target.Blt(source, at.x, at.y, &from.rect) ? 3 : 0;
+  if (source->GetColorKey() == kNoColorKey) {
+    return ImageBlendRect(target, source, method, opacity_, false, at.x, at.y, &from.rect) ? 3 : 0;
+  }
+  const bool whole = opacity_ == 255;
+  int result;
+  switch (method) {
+    case BlendMethod::kCopy:
+      result = whole ? target.Blt(source, at.x, at.y, &from.rect)
+                     : target.OpacityBlt(source, opacity_, at.x, at.y, &from.rect);
+      break;
+    case BlendMethod::kAlpha:
+      result = whole ? target.AlphaBlt(source, at.x, at.y, &from.rect)
+                     : target.AlphaBltOpacity(0, source, opacity_, at.x, at.y, &from.rect);
+      break;
+    case BlendMethod::kAdd:
+      result = whole ? target.HalfBlendBlt(1, source, at.x, at.y, &from.rect)
+                     : target.AddBlt(source, opacity_, at.x, at.y, &from.rect);
+      break;
+    case BlendMethod::kSubtract:
+      result = whole ? target.HalfBlendBlt(2, source, at.x, at.y, &from.rect)
+                     : target.SubBlt(source, opacity_, at.x, at.y, &from.rect);
+      break;
+    default:
+      return 2;
+  }
+  return result ? 3 : 0;
+}
+
+int Sprite::Draw(DibSurface* target, Rect* drawn) {
+  if (!IsVisible() || opacity_ == 0) return 0;
+  if (!target || !look_.image) return 1;
+  const Picture from = picture();
+  if (!from.surface) return 2;
+  if (const int code = blend(*target, from, {destRect_.left, destRect_.top})) return code;
+  ReportDrawn(*target, drawn);
+  return 0;
+}
+
+void Sprite::DrawClipped(DibSurface& target, const Rect& clip) {
+  const Rect part = destRect_.intersected(clip);
+  Picture from = picture();
+  if (part.empty() || !from.surface) return;
+  from.rect.left += part.left - destRect_.left;
+  from.rect.top += part.top - destRect_.top;
+  from.rect.right = from.rect.left + static_cast<int32_t>(part.width());
+  from.rect.bottom = from.rect.top + static_cast<int32_t>(part.height());
+  blend(target, from, {part.left, part.top});
+}
+
+// --- Questions about pixels, and changes of the image.
+
+bool Sprite::HitTest(int32_t x, int32_t y, bool pixelTest) const {
+  if (!usable(look_.image.get()) || !destRect_.contains(Point{x, y})) return false;
+  if (!pixelTest) return true;
+  const Picture from = picture();
+  const Point at{from.rect.left + x - destRect_.left, from.rect.top + y - destRect_.top};
+  if (!from.surface || !from.surface->GetFullRect().contains(at)) return false;
+  const uint32_t pixel = from.surface->GetPixel(at.x, at.y), key = from.surface->GetColorKey();
+  if (key != kNoColorKey) return pixel != key;
+  return from.surface->GetBits() == 8 || pixel >> 24 != 0;
+}
+
+bool Sprite::InvalidateImageRect(Rect& rect) {
+  const Rect part = rect.intersected(look_.source);
+  if (part.empty()) return false;
+  if (rotated() || zoomed()) {
+    rect = destRect_;
+    redraw();
+    SetDirty(true);
+    return true;
+  }
+  if (!list()) return false;
+  rect = part.moved(int64_t{destRect_.left} - look_.source.left, int64_t{destRect_.top} - look_.source.top);
+  list()->Invalidate(rect);
+  return true;
+}
+
+bool Sprite::SyncImageChanges(bool clear) {
+  DibSurface* image = look_.image.get();
+  DirtyRegion* changes = image ? image->region() : nullptr;
+  if (!changes || !list()) return false;
+  if (rotated() || zoomed()) {
+    redraw();
+    SetDirty(true);
+  } else {
+    for (Rect rect : *changes) InvalidateImageRect(rect);
+  }
+  if (clear) {
+    changes->Clear();
+    image->clearChanged();
+  }
+  return true;
+}
+
+// --- Copies.
+
+void Sprite::copyLook(const Sprite& other) {
+  SetVisible(other.IsVisible());
+  x_ = other.x_;
+  y_ = other.y_;
+  destRect_ = other.destRect_;
+  blendMethod_ = other.blendMethod_;
+  opacity_ = other.opacity_;
+  look_ = other.look_;
+}
+
+int Sprite::CopyFrom(const Sprite* other) {
+  if (!other || !other->look_.image) return 1;
+  if (other == this) return 0;
+  if (list()) list()->Remove(this);
+  ReleaseWorkSurface();
+  copyLook(*other);
+  id = other->id;
+  if (other->work_) {
+    if (look_.zoom == Size{Width(), Height()}) look_.zoom = {};
+    if (rotated() || zoomed()) {
+      work_ = std::make_shared<DibSurface>();
+      work_->CreateLike(other->work_.get(), 2);
+    }
+  }
+  SetDirty(false);
+  return 0;
+}
+
+int Sprite::CopyShared(const Sprite* other) {
+  if (!other) return 1;
+  if (other == this) return 0;
+  copyLook(*other);
+  work_ = other->work_;
+  sharedWork_ = work_ != nullptr;
+  SetDirty(true);
+  return 0;
+}
+
+}  // namespace vn
