@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <map>
-#include <mutex>
 #include <span>
 #include <tuple>
 
@@ -91,7 +90,7 @@ class InstalledFonts : public Fonts {
     options.vertical = vertical;
     options.japanese = family == fixed_ || family == proportional_ || font.japanese;
     options.fixedCells = cells;
-    std::lock_guard guard(library_->lock);
+    const ScopedHold hold(library_->lock);
     std::vector<FontFile*> files;
     for (const InstalledFont* from : {&font, &fixed_->fonts.front()}) {
       FontFile* file = library_->open(from->path, from->index);

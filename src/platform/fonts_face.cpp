@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <mutex>
 
 #include "base/trig.h"
 #include "platform/encoding.h"
@@ -59,7 +58,7 @@ class Face : public FontFace {
       : library_(std::move(library)), options_(options) {
     options_.height = std::clamp(options.height, 1, kLargestHeight);
     options_.angle = (options.angle % 3600 + 3600) % 3600;
-    std::lock_guard guard(library_->lock);
+    const ScopedHold hold(library_->lock);
     for (FontFile* file : files) {
       FT_Size size = nullptr;
       if (FT_New_Size(file->face(), &size)) continue;
@@ -73,19 +72,19 @@ class Face : public FontFace {
     readMetrics();
   }
   ~Face() override {
-    std::lock_guard guard(library_->lock);
+    const ScopedHold hold(library_->lock);
     for (const Sized& sized : sizes_) FT_Done_Size(sized.size);
   }
 
   FontMetrics metrics() const override { return metrics_; }
 
   int32_t advance(uint16_t character) override {
-    std::lock_guard guard(library_->lock);
+    const ScopedHold hold(library_->lock);
     return find(character).advance;
   }
 
   bool glyph(uint16_t character, GlyphLevels levels, FaceGlyph& out) override {
-    std::lock_guard guard(library_->lock);
+    const ScopedHold hold(library_->lock);
     const Found found = find(character);
     out = FaceGlyph();
     if (!found.sized) return false;
