@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -102,10 +103,12 @@ class UiContainer {
   int32_t processInput(uint32_t now);
   void moveHover(Point pointer, uint32_t now);
   void trackRest(UiObject& child, Point pointer, uint32_t now);
-  bool moveFocusByKey(UiObject* focused, int32_t direction);
+  int32_t processKeys();
+  bool moveFocusByKey(int32_t direction);
   void setFocus(UiObject* object, bool forward);
   int focusFrom(bool forward);
   void unlinkAll(std::vector<UiObject*>& list);
+  bool has(const UiObject* object) const;
 
   std::vector<UiObject*> children_;
   std::vector<std::vector<UiObject*>> saved_;
@@ -113,7 +116,8 @@ class UiContainer {
   UiObject* focus_ = nullptr;
   Point last_{-1, -1};
   int32_t result_ = 0;
-  uint32_t restStart_ = 0, helpDelay_ = 0, helpDuration_ = 0;
+  std::optional<uint32_t> restStart_;  // when the pointer came to rest on the child
+  uint32_t helpDelay_ = 0, helpDuration_ = 0;
   bool enabled_ = true, hold_ = false, helpOn_ = false, helpShown_ = false;
 };
 

@@ -83,6 +83,9 @@ class UiObject : public Watched {
   virtual bool OnText(std::string_view) { return false; }       // typed characters
   virtual int Tick(uint32_t) { return 0; }                      // in every frame, while enabled and visible
 
+ protected:
+  void giveUpInput();  // focus and pointer: before it is hidden
+
  private:
   friend class UiContainer;
   UiContainer* parent_ = nullptr;

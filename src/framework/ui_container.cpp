@@ -1,0 +1,252 @@
+#include "framework/ui_container.h"
+
+#include <algorithm>
+
+#include "framework/key_bindings.h"
+#include "framework/keyboard_device.h"
+#include "framework/mouse_input.h"
+#include "platform/threads.h"
+
+namespace vn {
+
+namespace {
+
+constexpr int32_t kBackwards = 1, kForwards = 2;
+constexpr Point kNowhere{-1, -1};
+
+bool canHaveFocus(const UiObject& object) { return object.IsEnabled() && object.IsVisible(); }
+
+}  // namespace
+
+// Handlers of the children may delete any of them, or move focus and pointer. So whoever goes on after a handler looks
+// again whether the child is still there, and what leaves the list cannot keep focus or pointer.
+
+UiContainer::~UiContainer() {
+  for (std::vector<UiObject*>& list : saved_) unlinkAll(list);
+  unlinkAll(children_);
+}
+
+void UiContainer::unlinkAll(std::vector<UiObject*>& list) {
+  for (UiObject* child : list) child->parent_ = nullptr;
+  list.clear();
+}
+
+bool UiContainer::has(const UiObject* object) const {
+  return object && std::ranges::find(children_, object) != children_.end();
+}
+
+int UiContainer::AddChild(UiObject* object, int32_t position) {
+  if (!object) return 1;
+  if (object->parent_) return 2;
+  const bool append = position < 0 || position >= static_cast<int32_t>(children_.size());
+  children_.insert(append ? children_.end() : children_.begin() + position, object);
+  object->parent_ = this;
+  return 0;
+}
+
+void UiContainer::RemoveChild(UiObject* object) {
+  if (!object || object->parent_ != this) return;
+  std::erase(children_, object);
+  for (std::vector<UiObject*>& list : saved_) std::erase(list, object);
+  if (hover_ == object) ReleaseCapture();
+  if (focus_ == object) {
+    focus_ = nullptr;
+    object->OnFocusLost(nullptr);
+  }
+  object->parent_ = nullptr;
+}
+
+void UiContainer::RemoveAllChildren() {
+  if (children_.empty()) return;
+  setFocus(nullptr, true);
+  ReleaseCapture();
+  last_ = kNowhere;
+  hover_ = focus_ = nullptr;
+  unlinkAll(children_);
+}
+
+int UiContainer::SaveChildren() {
+  if (children_.empty()) return 1;
+  ResetInteraction();
+  hover_ = focus_ = nullptr;
+  saved_.push_back(std::move(children_));
+  children_.clear();
+  return 0;
+}
+
+int UiContainer::RestoreChildren() {
+  if (saved_.empty()) return 1;
+  RemoveAllChildren();
+  if (saved_.empty()) return 1;  // a handler was faster
+  children_ = std::move(saved_.back());
+  saved_.pop_back();
+  return 0;
+}
+
+int UiContainer::SetFocus(UiObject* object) {
+  if (children_.empty()) return 1;
+  if (object && !has(object)) return 2;
+  if (object && !canHaveFocus(*object)) return 3;
+  setFocus(object, true);
+  return 0;
+}
+
+void UiContainer::setFocus(UiObject* object, bool forward) {
+  if (focus_ == object) return;
+  const Weak<UiObject> before = focus_, next = object;
+  focus_ = object;
+  ReleaseCapture();
+  if (before) before->OnFocusLost(next.get());
+  if (next && focus_ == object) next->OnFocusGained(before.get(), forward);
+}
+
+int UiContainer::focusFrom(bool forward) {
+  if (children_.empty()) return 1;
+  const int32_t count = static_cast<int32_t>(children_.size()), step = forward ? 1 : count - 1;
+  const auto focused = std::ranges::find(children_, focus_);
+  int32_t at = focus_ ? static_cast<int32_t>(focused - children_.begin()) : forward ? count - 1 : 0;
+  for (int32_t left = focus_ ? count - 1 : count; left > 0; left--) {
+    at = (at + step) % count;
+    if (!canHaveFocus(*children_[at])) continue;
+    setFocus(children_[at], forward);
+    return 0;
+  }
+  return focus_ ? -1 : 2;
+}
+
+int UiContainer::FocusNext() { return focusFrom(true); }
+int UiContainer::FocusPrevious() { return focusFrom(false); }
+
+int32_t UiContainer::FocusKeyState(const KeyBindingTable* bindings) const {
+  const KeyboardDevice* keyboard = GetKeyboard();
+  if (!keyboard || !bindings) return 0;
+  constexpr int32_t kTab = 15, kLeftShift = 42, kRightShift = 54;
+  const bool tab = keyboard->IsPressed(kTab);
+  if (bindings->IsTriggered(kActionUp) || bindings->IsTriggered(kActionLeft)) return kBackwards;
+  if (tab && (keyboard->IsDown(kLeftShift) || keyboard->IsDown(kRightShift))) return kBackwards;
+  return tab || bindings->IsTriggered(kActionDown) || bindings->IsTriggered(kActionRight) ? kForwards : 0;
+}
+
+bool UiContainer::ReleaseCapture() {
+  hold_ = false;
+  if (!hover_) return false;
+  UiObject* left = hover_;
+  hover_ = nullptr;
+  left->OnPointerLeave();
+  StopTracking();
+  return true;
+}
+
+void UiContainer::HoldPointer(bool on) {
+  hold_ = on;
+  if (!on) last_ = kNowhere;
+}
+
+void UiContainer::SetTracking(bool on, uint32_t delay, uint32_t duration) {
+  helpOn_ = on;
+  helpDelay_ = delay;
+  helpDuration_ = duration;
+  if (!on) StopTracking();
+}
+
+void UiContainer::StopTracking() {
+  if (!helpShown_) return;
+  HideTracking();
+  helpShown_ = false;
+  restStart_.reset();
+}
+
+void UiContainer::StartRestTimer() { restStart_ = now(); }
+
+void UiContainer::ResetInteraction() {
+  setFocus(nullptr, true);
+  ReleaseCapture();
+  restStart_.reset();
+  last_ = kNowhere;
+}
+
+void UiContainer::SetEnabled(bool enabled) {
+  if (!enabled) ResetInteraction();
+  enabled_ = enabled;
+}
+
+int32_t UiContainer::ProcessInput(uint32_t now) { return result_ = processInput(now); }
+
+int32_t UiContainer::processInput(uint32_t now) {
+  if (!enabled_) return -1;
+  const Point pointer = GetPointerPosition();
+  bool moved = pointer != last_;
+  if (!FilterPointer(now, moved, pointer.x, pointer.y)) return -1;
+  if (moved) {
+    if (restStart_) restStart_ = now;
+    if (!hold_) moveHover(pointer, now);
+    last_ = pointer;
+  }
+  if (hover_) {
+    const Weak<UiObject> child = hover_;
+    const Point place{pointer.x - child->GetX(), pointer.y - child->GetY()};
+    if (moved) {
+      child->OnPointerMove(place.x, place.y);
+    } else {
+      trackRest(*child, pointer, now);
+    }
+    const MouseInput* mouse = GetMouse();
+    if (mouse && child == hover_ && child && child->OnPointerButtons(place.x, place.y, *mouse)) {
+      StopTracking();
+      return 1;
+    }
+  }
+  return processKeys();
+}
+
+void UiContainer::moveHover(Point pointer, uint32_t now) {
+  UiObject* found =
+      findChild([&](UiObject& child) { return canHaveFocus(child) && child.HitTest(pointer.x, pointer.y); });
+  if (found == hover_) return;
+  const Weak<UiObject> hit = found, left = hover_, focused = focus_;
+  hover_ = nullptr;
+  if (left) left->OnPointerLeave();
+  if (focused && has(focused.get()) && !(focused == hit.get()) && !(focused == left.get())) focused->OnPointerLeave();
+  StopTracking();
+  restStart_ = now;
+  if (!has(hit.get())) return;
+  hover_ = hit.get();
+  hover_->OnPointerEnter();
+}
+
+void UiContainer::trackRest(UiObject& child, Point pointer, uint32_t now) {
+  if (!restStart_) return;
+  const uint32_t rested = now - *restStart_;
+  const bool over = helpDuration_ != 0 && rested > uint64_t{helpDelay_} + helpDuration_;
+  if (helpShown_) {
+    if (over) StopTracking();
+  } else if (helpOn_ && !over && rested >= helpDelay_ && !child.GetName().empty()) {
+    ShowTracking(child.GetName(), pointer.x, pointer.y);
+    helpShown_ = true;
+  }
+}
+
+int32_t UiContainer::processKeys() {
+  if (PreKey(focus_)) return 3;
+  const KeyBindingTable* bindings = GetKeyBindings();
+  if (focus_ && bindings) {
+    const Weak<UiObject> focused = focus_;
+    if (focused->OnKey(*bindings)) return 2;
+    for (const int32_t direction : {kActionUp, kActionDown, kActionLeft, kActionRight}) {
+      UiObject* neighbour = focused ? focused->GetNeighbour(direction) : nullptr;
+      if (neighbour && bindings->IsTriggered(direction) && SetFocus(neighbour) == 0) return 4;
+    }
+  }
+  return moveFocusByKey(FocusKeyState(bindings)) ? 4 : 0;
+}
+
+bool UiContainer::moveFocusByKey(int32_t direction) {
+  if (direction != kBackwards && direction != kForwards) return false;
+  const bool forward = direction == kForwards;
+  const int result = focusFrom(forward);
+  // The only one that can have the focus hears that it was asked to move on: one with parts begins anew.
+  if (result == -1) focus_->OnFocusGained(focus_, forward);
+  return result <= 0;
+}
+
+}  // namespace vn

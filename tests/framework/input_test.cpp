@@ -1,0 +1,229 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "framework/input_manager.h"
+#include "framework/key_bindings.h"
+#include "platform/offline/offline.h"
+
+namespace vn {
+namespace {
+
+constexpr int32_t kReturn = 28, kKeypadEnter = 156, kLeftShift = 42, kRightShift = 54;
+
+struct Input : testing::Test {
+  void put(WindowEvent::Kind kind, int32_t code = 0, bool repeated = false) {
+    platform->put({.kind = kind, .code = code, .repeated = repeated});
+  }
+  void frame() {
+    for (const WindowEvent& event : platform->window().takeEvents()) input.Handle(event);
+    input.Update();
+  }
+
+  std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform();
+  InputManager input{platform->window()};
+  KeyboardDevice& keyboard = input.keyboard;
+  MouseInput& mouse = input.mouse;
+  Input() {
+    put(WindowEvent::kActivated);
+    frame();
+  }
+};
+
+TEST_F(Input, SeesAKeyOfAnyLengthAsPressedForOneFrame) {
+  put(WindowEvent::kKeyDown, kReturn);
+  put(WindowEvent::kKeyUp, kReturn);
+  put(WindowEvent::kKeyDown, 57);
+  frame();
+  EXPECT_TRUE(keyboard.IsPressed(kReturn));
+  EXPECT_FALSE(keyboard.IsDown(kReturn));
+  EXPECT_EQ(keyboard.FirstPressed(), kReturn);
+  EXPECT_EQ(keyboard.FirstDown(), 57);
+  frame();
+  EXPECT_EQ(keyboard.FirstPressed(), -1);
+  EXPECT_TRUE(keyboard.IsDown(57));
+}
+
+TEST_F(Input, CountsRepetitionsAsPressesWhenAsked) {
+  put(WindowEvent::kKeyDown, kReturn);
+  frame();
+  EXPECT_FALSE(keyboard.IsRepeat(kReturn));
+  for (const auto& [kind, count] : {std::pair<uint8_t, bool>{2, true}, {2, false}, {1, true}}) {
+    keyboard.SetKind(kind);
+    keyboard.countRepeats = count;
+    put(WindowEvent::kKeyDown, kReturn, true);
+    frame();
+    const bool counts = kind == 2 && count;
+    EXPECT_EQ(keyboard.IsPressed(kReturn), counts);
+    EXPECT_EQ(keyboard.IsRepeat(kReturn), counts);
+    EXPECT_TRUE(keyboard.IsDown(kReturn));
+  }
+}
+
+TEST_F(Input, TakesEitherOfTwoEqualKeysForTheFirst) {
+  put(WindowEvent::kKeyDown, kRightShift);
+  put(WindowEvent::kKeyDown, kKeypadEnter);
+  frame();
+  EXPECT_TRUE(keyboard.IsDown(kLeftShift) && keyboard.IsDown(kRightShift) && keyboard.IsPressed(kReturn));
+  put(WindowEvent::kKeyDown, kLeftShift);
+  put(WindowEvent::kKeyUp, kRightShift);
+  frame();
+  EXPECT_TRUE(keyboard.IsDown(kLeftShift));
+  EXPECT_FALSE(keyboard.IsDown(kRightShift));
+}
+
+TEST_F(Input, SeesAShortClickOnce) {
+  put(WindowEvent::kButtonDown, MouseInput::kRight);
+  put(WindowEvent::kButtonUp, MouseInput::kRight);
+  frame();
+  EXPECT_TRUE(mouse.IsPressed(MouseInput::kRight));
+  EXPECT_FALSE(mouse.IsDown(MouseInput::kRight));
+  frame();
+  EXPECT_EQ(mouse.FirstPressed(), -1);
+}
+
+TEST_F(Input, SumsTheWheelOfAFrame) {
+  for (const int32_t steps : {2, -1}) put(WindowEvent::kWheel, steps);
+  frame();
+  EXPECT_EQ(mouse.GetWheel(), 120);
+  EXPECT_TRUE(mouse.IsPressed(MouseInput::kWheelUp) && mouse.IsDown(MouseInput::kWheelUp));
+  put(WindowEvent::kWheel, 1);
+  frame();
+  EXPECT_FALSE(mouse.IsPressed(MouseInput::kWheelUp));
+  EXPECT_EQ(mouse.FirstDown(), MouseInput::kWheelUp);
+  frame();
+  EXPECT_EQ(mouse.GetWheel(), 0);
+}
+
+TEST_F(Input, FindsNoButtonWhileThePointerIsOutside) {
+  put(WindowEvent::kButtonDown, MouseInput::kLeft);
+  put(WindowEvent::kWheel, 1);
+  frame();
+  const std::pair<Point, bool> places[] = {{{0, 0}, true}, {{-1, -1}, false}, {{-2, 30}, true}, {{30, -1}, false}};
+  for (const auto& [place, inside] : places) {
+    mouse.SetPosition(place);
+    EXPECT_EQ(mouse.IsDown(MouseInput::kLeft), inside);
+    EXPECT_EQ(mouse.FirstPressed(), inside ? 0 : -1);
+    EXPECT_EQ(mouse.GetWheel(), inside ? 120 : 0);
+  }
+}
+
+TEST_F(Input, LetsGoOfEverythingWhenTheWindowIsLeft) {
+  put(WindowEvent::kKeyDown, kReturn);
+  put(WindowEvent::kButtonDown, MouseInput::kLeft);
+  frame();
+  put(WindowEvent::kDeactivated);
+  frame();
+  put(WindowEvent::kActivated);
+  frame();
+  EXPECT_EQ(keyboard.FirstDown(), -1);
+  EXPECT_EQ(mouse.FirstDown(), -1);
+}
+
+struct TestStick : InputDevice {
+  bool IsDown(int32_t code) const override { return down.contains(code); }
+  bool IsPressed(int32_t code) const override { return down.contains(code); }
+  int32_t FirstDown() const override { return -1; }
+  int32_t FirstPressed() const override { return -1; }
+  void Clear() override { down.clear(); }
+  void Update() override {}
+  std::set<int32_t> down;
+};
+
+TEST_F(Input, TriggersActionsByAnyBoundKeyOrButton) {
+  auto* stick = new TestStick;
+  EXPECT_EQ(input.AddJoystick(std::unique_ptr<InputDevice>(stick)), 0);
+  KeyBindingTable keys(&input);
+  EXPECT_EQ(keys.Bind(0, 0, 1), 1);
+  ASSERT_EQ(keys.Allocate(kActionCount), 0);
+  keys.BindDefaults();
+  EXPECT_EQ(keys.Bind(kActionNextPage, 1, MouseInput::kWheelDown), 0);
+  EXPECT_EQ(keys.Bind(kActionNextPage, 3, 0), 2);
+
+  stick->down = {1};
+  put(WindowEvent::kWheel, -1);
+  frame();
+  EXPECT_TRUE(keys.IsTriggered(kActionDown) && keys.IsTriggered(kActionNextPage));
+  EXPECT_EQ(keys.FirstTriggered(0, 0), kActionDown);
+  EXPECT_EQ(keys.FirstTriggered(2, 0), kActionNextPage);
+  EXPECT_EQ(keys.FirstDown(2, 3), -1);
+  EXPECT_FALSE(keys.IsDown(kActionCount));
+}
+
+TEST_F(Input, ChangesBindings) {
+  KeyBindingTable keys(&input);
+  keys.Allocate(2);
+  for (const uint8_t code : {10, 20, 20}) keys.Bind(1, 0, code);
+  keys.Bind(1, 1, 20);
+  EXPECT_EQ(keys.CountBindings(1, 0), 3);
+  EXPECT_EQ(keys.CountBindings(1, -1), 4);
+
+  EXPECT_EQ(keys.Rebind(1, 0, 30, 20), 0);  // the first of the two
+  EXPECT_EQ(keys.Rebind(1, 0, 40, 99), 3);
+  EXPECT_EQ(keys.Rebind(1, 0, 40, -1), 0);
+  EXPECT_EQ(keys.Unbind(1, 1, 10), 3);
+  uint8_t code = 0;
+  InputDevice* device = nullptr;
+  const uint8_t expected[] = {40, 30, 20, 20};
+  for (int32_t i = 0; i < 4; i++) {
+    EXPECT_EQ(keys.GetBinding(1, -1, i, &code, &device), 0);
+    EXPECT_EQ(code, expected[i]);
+  }
+  EXPECT_EQ(device, &mouse);
+  EXPECT_EQ(keys.GetBinding(1, -1, 4, &code, nullptr), 2);
+  EXPECT_EQ(keys.GetBinding(1, 1, 1, &code, nullptr), 4);
+  EXPECT_EQ(keys.Unbind(1, -1, 0), 0);
+  EXPECT_EQ(keys.CountBindings(1, -1), 0);
+}
+
+// A display member with frames of 10 pixels, the first at (5, 7).
+struct TestPicture : RegistryMember, PointerPicture {
+  uint8_t GetKind() const override { return 0; }
+  int32_t GetX() const override { return place.x; }
+  int32_t GetY() const override { return place.y; }
+  bool SetPosition(int32_t x, int32_t y) override {
+    place = {x, y};
+    return true;
+  }
+  bool SetSize(int32_t, int32_t) override { return false; }
+  bool SetSizeAndPosition(int32_t, int32_t, int32_t, int32_t) override { return false; }
+  bool MoveBy(int32_t, int32_t) override { return false; }
+  bool HitTest(int32_t, int32_t, bool) const override { return false; }
+  bool Intersects(const RegistryMember&) const override { return false; }
+  bool GetBounds(Rect&) const override { return false; }
+  int Draw(PixelSurface&, const Rect&) override { return 0; }
+  int Restore() override { return 0; }
+  bool HasPicture() const override { return hasPicture; }
+  Rect GetSourceRect() const override { return {5, 7, 15, 17}; }
+  void SetSourceOffset(int32_t x, int32_t) override { frame = (x - 5) / 10; }
+  Point place;
+  bool hasPicture = true;
+  int32_t frame = -1;
+};
+
+TEST_F(Input, MovesAnAnimatedPictureWithThePointer) {
+  auto picture = std::make_unique<TestPicture>();
+  picture->hasPicture = false;
+  EXPECT_EQ(mouse.SetImageCursor(picture.get(), 4, 100, true, 3, 2), 1);
+  picture->hasPicture = true;
+  ASSERT_EQ(mouse.SetImageCursor(picture.get(), 4, 100, true, 3, 2), 0);
+  mouse.SetSystemCursorVisible(false);
+  mouse.SetPosition({100, 50});
+  for (const int32_t frame : {0, 1, 2, 3, 2, 1, 0, 0, 1}) {
+    input.Update();
+    EXPECT_EQ(picture->frame, frame);
+    sleepFor(100);
+  }
+  EXPECT_EQ(picture->place, (Point{97, 48}));
+  mouse.SetPosition({-1, -1});
+  input.Update();
+  EXPECT_FALSE(picture->IsVisible());
+
+  picture.reset();  // the player must not be left without a pointer
+  input.Update();
+  EXPECT_TRUE(mouse.systemCursorShown());
+  EXPECT_EQ(mouse.imageCursor(), nullptr);
+}
+
+}  // namespace
+}  // namespace vn
