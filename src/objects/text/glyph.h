@@ -1,5 +1,5 @@
-// A glyph ready to be drawn: coverage from 0 to 255. Shared, never changed once it is finished; caches, icon sets and
-// drawing code hold it as long as they need it. Below, what is done to a raw glyph first.
+// A glyph ready to be drawn: coverage from 0 to 255. Finished glyphs never change; caches, icon sets and drawing code
+// share them. Below, what a raw glyph may go through first.
 #pragma once
 
 #include <cstdint>
@@ -20,24 +20,22 @@ struct Glyph {
 };
 using SharedGlyph = std::shared_ptr<const Glyph>;
 
+constexpr int32_t kLargestRadius = 64;
+
 struct OutlineParams {
   int32_t strength = 1024;  // 256 is 1.0
-  int32_t radius = 2;
+  int32_t radius = 2;       // 0 to kLargestRadius
   bool operator==(const OutlineParams&) const = default;
 };
 
-// Widens the strokes by 1 to 8 pixels, the more the higher the font. The first is for hard glyphs.
-void EmboldenMono(Glyph& glyph, int32_t fontHeight);
-void EmboldenGrey(Glyph& glyph, int32_t fontHeight);
-// Replace the glyph by the mask of its outline, which covers the glyph too: it is drawn below the glyph. The bitmap
-// grows by the radius on each side.
+// Widens the strokes by 1 to 8 pixels, the more the higher the font.
+void Embolden(Glyph& glyph, int32_t fontHeight);
+
+// These turn a glyph into the mask of its outline, which the radius makes larger on every side. The mask covers the
+// glyph too: it is drawn below the glyph.
 void OutlineGrey(Glyph& glyph, const OutlineParams& outline);
 void OutlineMono(Glyph& glyph, int32_t radius);
-
-// 65536 / the sum of the weights of a disc.
+// 65536 / the sum of a disc's weights: what makes a soft outline of strength 256 as dark as the glyph.
 int32_t EdgeNormaliser(int32_t radius);
-// The mask of a soft outline, 2 * radius larger than `source` both ways; rows without gaps.
-std::vector<uint8_t> RasterizeEdgeMask(const uint8_t* source, ptrdiff_t pitch, int32_t width, int32_t height,
-                                       const OutlineParams& outline);
 
 }  // namespace vn

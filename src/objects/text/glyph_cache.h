@@ -10,8 +10,8 @@ namespace vn {
 
 struct GlyphKey {
   uint16_t code = 0;
-  int32_t height = 0;
-  bool bold = false, italic = false, outlined = false;
+  int32_t height = 0, angle = 0;
+  bool bold = false, italic = false, vertical = false, outlined = false;
   bool operator==(const GlyphKey&) const = default;
 };
 

@@ -5,14 +5,13 @@
 #include "display/images/gradient_table.h"
 #include "objects/text/glyph_cache.h"
 #include "objects/text/icon_glyph_set.h"
-#include "objects/text/text_font.h"
+#include "objects/text/text_painter.h"
 
 namespace vn {
 
 class GlyphFont : public TextFont {
  public:
   explicit GlyphFont(Fonts& fonts, uint16_t cacheCapacity = 512);  // 0: no cache
-  ~GlyphFont() override;
 
   bool RendersGlyphs() const override { return true; }
   int SetFont(int32_t height, bool bold, bool italic, std::string_view face) override;
@@ -49,12 +48,12 @@ class GlyphFont : public TextFont {
   SharedGlyph GetGlyph(int32_t code, bool icon, bool outlined);
 
  private:
-  struct Layout;
-  template <class DrawCharacter>
-  int drawText(DibImage* image, int32_t x, int32_t y, std::string_view text, Rect* bounds, Point* pen,
-               DrawCharacter draw);
+  int drawText(TextTarget target, DibImage* image, int32_t x, int32_t y, std::string_view text, Rect* bounds,
+               Point* pen);
+  void takeFace(std::string_view name);
+  void takeHeight(int32_t height);
+  GlyphInk inkFor(const Glyph& glyph) const;
   SharedGlyph rasterise(uint16_t code, bool outlined);
-  int32_t advanceOf(uint16_t code);
 
   GlyphCache cache_;
   std::unique_ptr<IconGlyphSet> icons_;

@@ -13,7 +13,7 @@ class YgpPluginHost;
 class IconGlyphSet {
  public:
   // Bit 0 of `which` loads set A, bit 1 set B, which begins in the next row of cells. 0; 1: no such picture, and the
-  // icons stay; 2: the cells do not fit into the picture; -1: no memory. After 2 and -1 there are no icons.
+  // icons stay; 2: the cells do not fit into the picture, and there are no icons.
   int Load(YgpPluginHost& host, std::string_view name, int32_t count, int32_t cellWidth, int32_t cellHeight,
            uint8_t which);
   void Clear();
@@ -27,7 +27,7 @@ class IconGlyphSet {
   struct Set {
     std::vector<SharedGlyph> plain, outlined;  // outlined ones are made when they are first wanted
   };
-  int readCells(class DibSurface& sheet, int32_t count, uint8_t which);
+  Glyph cellGlyph() const;  // without its coverage
 
   Set sets_[2];
   int32_t cellWidth_ = 0, cellHeight_ = 0;

@@ -49,10 +49,10 @@ class TextFont : public Watched {
   virtual int SetHeight(int32_t height) = 0;
   virtual int SetBoldItalic(bool bold, bool italic) = 0;
   virtual int SetEscapement(int32_t tenthsOfDegree) = 0;
-  virtual void SetGlyphFormat(uint8_t format) = 0;  // GlyphFormat; other values are refused
-  int SetUnderlineStrike(bool underline, bool strikeOut);
-  int SetQuality(uint8_t quality);
-  int SetCharSet(uint8_t charSet);
+  virtual void SetGlyphFormat(uint8_t format) = 0;         // GlyphFormat; other values are refused
+  int SetUnderlineStrike(bool underline, bool strikeOut);  // shown by a GdiTextFont
+  int SetQuality(uint8_t quality);  // of text that the system draws: below 4 hard edges, else smooth ones
+  int SetCharSet(uint8_t charSet);  // changes nothing: texts are Japanese, and every face serves them
   virtual int RecreateFont() = 0;
 
   // Lines end at 0x0A.
@@ -72,18 +72,20 @@ class TextFont : public Watched {
  protected:
   explicit TextFont(Fonts& fonts) : fonts_(fonts) {}
 
-  // A vector turned like the text.
-  Point turned(int32_t x, int32_t y) const;
-  void setHeightAndStyle(int32_t height, bool bold, bool italic);
-  void setFace(std::string_view name);
+  void storeFace(std::string_view name);
+  void storeHeight(int32_t height);
+  Point turned(int64_t x, int64_t y) const;  // a vector that turns with the text
+  int32_t advanceOf(uint16_t code) const;    // along the line
+  // The glyph with its coverage and weight, relative to the line on which it stands. `height` is that of the face.
+  bool readGlyph(FontFace& face, uint16_t code, GlyphLevels levels, int32_t height, struct Glyph& out) const;
+  void addEdge(TextExtent& extent, int32_t outlineRadius) const;
 
   Fonts& fonts_;
   FontRequest request_;
   std::unique_ptr<FontFace> face_;
   bool bold_ = false, underline_ = false, strikeOut_ = false;
   uint8_t glyphFormat_ = k65Levels;
-  uint8_t quality_ = 3;    // 3: hard edges in text that the system draws; 4 and more: smooth ones
-  uint8_t charSet_ = 128;  // Japanese
+  uint8_t quality_ = 3;
 };
 
 }  // namespace vn

@@ -1,0 +1,87 @@
+#include "objects/text/text_font.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/text.h"
+#include "base/trig.h"
+#include "objects/text/glyph.h"
+#include "objects/text/text_painter.h"
+
+namespace vn {
+
+namespace {
+
+constexpr int32_t kLargestHeight = 4096;  // no platform draws larger glyphs
+constexpr size_t kLongestFaceName = 31;
+
+}  // namespace
+
+int TextFont::SetUnderlineStrike(bool underline, bool strikeOut) {
+  underline_ = underline;
+  strikeOut_ = strikeOut;
+  return RecreateFont();
+}
+
+int TextFont::SetQuality(uint8_t quality) {
+  quality_ = quality;
+  return RecreateFont();
+}
+
+int TextFont::SetCharSet(uint8_t) { return RecreateFont(); }
+
+void TextFont::storeFace(std::string_view name) { request_.face = cutToBytes(name, kLongestFaceName); }
+
+void TextFont::storeHeight(int32_t height) {
+  request_.height = height == INT32_MIN ? kLargestHeight : std::min(std::abs(height), kLargestHeight);
+}
+
+Point TextFont::turned(int64_t x, int64_t y) const {
+  const int32_t angle = -static_cast<int32_t>(int64_t{request_.angle} * 512 / 3600);
+  const int64_t cosine = cosFixed(angle), sine = sinFixed(angle);
+  return {clampTo32((x * cosine - y * sine) >> 16), clampTo32((y * cosine + x * sine) >> 16)};
+}
+
+Rect TextFont::RotateRect(int32_t x, int32_t y, int32_t width, int32_t height) const {
+  const Point from = turned(x, y);
+  Rect box{from.x, from.y, from.x, from.y};
+  for (const Point offset : {turned(width, 0), turned(0, height), turned(width, height)}) {
+    const Point corner = moved(from, offset);
+    box = {std::min(box.left, corner.x), std::min(box.top, corner.y), std::max(box.right, corner.x),
+           std::max(box.bottom, corner.y)};
+  }
+  return box;
+}
+
+int32_t TextFont::advanceOf(uint16_t code) const {
+  const int32_t advance = face_->advance(code);
+  return bold_ ? advance + advance / 50 + 1 : advance;
+}
+
+bool TextFont::readGlyph(FontFace& face, uint16_t code, GlyphLevels levels, int32_t height, Glyph& out) const {
+  FaceGlyph raw;
+  if (!face.glyph(code, levels, raw)) return false;
+  out.width = raw.width;
+  out.height = raw.height;
+  out.origin = {raw.originX, -raw.originY};
+  out.coverage = std::move(raw.coverage);
+  const int scale = levels == GlyphLevels::kMono ? 255 : levels == GlyphLevels::k17 ? 16 : 4;
+  for (uint8_t& value : out.coverage) value = static_cast<uint8_t>(std::min(value * scale, 255));
+  if (bold_) Embolden(out, height);
+  return true;
+}
+
+void TextFont::addEdge(TextExtent& extent, int32_t outlineRadius) const {
+  const auto widen = [&](int64_t x, int64_t y) {
+    extent.size = {clampTo32(extent.size.width + x), clampTo32(extent.size.height + y)};
+  };
+  if (edgeMode == kShadowEdge) {
+    widen(std::abs(int64_t{shadow.x}), std::abs(int64_t{shadow.y}));
+    extent.offset = {std::min(shadow.x, 0), std::min(shadow.y, 0)};
+  } else if (edgeMode == kOutlineEdge) {
+    widen(2 * int64_t{outlineRadius}, 2 * int64_t{outlineRadius});
+    extent.offset = {-outlineRadius, -outlineRadius};
+  }
+}
+
+}  // namespace vn

@@ -1,0 +1,37 @@
+#include "objects/text/text_scan.h"
+
+#include "base/text.h"
+
+namespace vn {
+
+namespace {
+
+constexpr size_t kMostDigits = 7;
+
+}  // namespace
+
+TextUnit textUnitAt(std::string_view text, size_t at) {
+  TextUnit unit;
+  if (at >= text.size()) return unit;
+  const uint8_t first = static_cast<uint8_t>(text[at]);
+  if (first == '\n') return {TextUnit::kLineEnd, first, 1};
+  if (first != '@' && !isLeadByte(first)) return {TextUnit::kCharacter, first, 1};
+  if (at + 1 >= text.size()) return unit;
+  if (first != '@') return {TextUnit::kCharacter, characterAt(text, at), 2};
+  if (text[at + 1] == '@') return {TextUnit::kCharacter, '@', 2};
+  unit.kind = TextUnit::kIcon;
+  for (unit.length = 1; unit.length <= kMostDigits && at + unit.length < text.size(); ++unit.length) {
+    const char digit = text[at + unit.length];
+    if (digit < '0' || digit > '9') break;
+    unit.code = unit.code * 10 + (digit - '0');
+  }
+  return unit;
+}
+
+int32_t CountTextChars(std::string_view text) {
+  int32_t count = 0;
+  for (size_t at = 0, length; (length = textUnitAt(text, at).length) != 0; at += length) ++count;
+  return count;
+}
+
+}  // namespace vn
