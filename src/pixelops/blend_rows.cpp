@@ -114,53 +114,61 @@ KERNEL void changeRow(uint32_t* row, int32_t count) {
   for (int32_t i = 0; i < count; ++i) row[i] = change(row[i]);
 }
 
-// Plain and hold members are the same function, since the destination's alpha stays in both.
+// From `slot` on; answers the next slot.
+int add(RowOperations& rows, int slot, std::initializer_list<row::Plain*> members) {
+  for (row::Plain* member : members) rows.set(slot++, member);
+  return slot;
+}
+
+// Where the destination's alpha stays, members with and without hold are the same function. They stand in the order
+// plain, hold, opacity, both; those of the layer modes in the order plain, opacity, hold, both.
+int addPair(RowOperations& rows, int slot, row::Plain* full, row::Plain* scaled) {
+  return add(rows, slot, {full, full, scaled, scaled});
+}
 template <Mode... mode>
 void addModes(RowOperations& rows, int slot) {
-  const auto add = [&](row::Plain* full, row::Plain* scaled) {
-    for (row::Plain* member : {full, full, scaled, scaled}) rows.set(slot++, member);
-  };
-  (add(blendRow<modeBlend<mode, false>>, blendRow<modeBlend<mode, true>>), ...);
+  ((slot = addPair(rows, slot, blendRow<modeBlend<mode, false>>, blendRow<modeBlend<mode, true>>)), ...);
+}
+template <Mode mode>
+int addLayer(RowOperations& rows, int slot) {
+  row::Plain* const full = blendSpriteRow<layerBlend<mode, false>, AlphaBits>;
+  row::Plain* const scaled = blendSpriteRow<layerBlend<mode, true>, AlphaBits>;
+  return add(rows, slot, {full, scaled, full, scaled});
 }
 template <Mode... mode>
 void addLayers(RowOperations& rows, int slot) {
-  const auto add = [&](row::Plain* full, row::Plain* scaled) {
-    for (row::Plain* member : {full, scaled, full, scaled}) rows.set(slot++, member);
-  };
-  (add(blendSpriteRow<layerBlend<mode, false>, AlphaBits>, blendSpriteRow<layerBlend<mode, true>, AlphaBits>), ...);
+  ((slot = addLayer<mode>(rows, slot)), ...);
 }
 
 }  // namespace
 
 void addBlendRows(RowOperations& rows) {
-  const auto add = [&](int slot, std::initializer_list<row::Plain*> members) {
-    for (row::Plain* member : members) rows.set(slot++, member);
-  };
-  row::Plain* const alpha = blendSpriteRow<alphaBlend<false>, AlphaBits, copyColor>;
-  row::Plain* const alphaScaled = blendSpriteRow<alphaBlend<true>, AlphaBits>;
-  add(27, {alpha, alpha, alphaScaled, alphaScaled});
-  add(31, {blendRow<alphaOntoAlpha<false>>, blendSpriteRow<alphaOntoAddAlpha<false>, AlphaBits, copyAll>,
-           blendRow<alphaOntoAlpha<true>>, blendSpriteRow<alphaOntoAddAlpha<true>, AlphaBits>});
+  addPair(rows, 27, blendSpriteRow<alphaBlend<false>, AlphaBits, copyColor>,
+          blendSpriteRow<alphaBlend<true>, AlphaBits>);
+  add(rows, 31,
+      {blendRow<alphaOntoAlpha<false>>, blendSpriteRow<alphaOntoAddAlpha<false>, AlphaBits, copyAll>,
+       blendRow<alphaOntoAlpha<true>>, blendSpriteRow<alphaOntoAddAlpha<true>, AlphaBits>});
   rows.set(35, matteRow);
-  add(36, {blendSpriteRow<addAlphaBlend, ~0u, copyAll>, blendSpriteRow<addAlphaHold, ~0u, copyColor>,
-           blendSpriteRow<addAlphaBlendScaled, ~0u>, blendSpriteRow<addAlphaHoldScaled, ~0u>,
-           blendSpriteRow<addAlphaOntoAddAlpha, ~0u, copyAll>, blendSpriteRow<addAlphaOntoAddAlphaScaled, ~0u>});
+  add(rows, 36,
+      {blendSpriteRow<addAlphaBlend, ~0u, copyAll>, blendSpriteRow<addAlphaHold, ~0u, copyColor>,
+       blendSpriteRow<addAlphaBlendScaled, ~0u>, blendSpriteRow<addAlphaHoldScaled, ~0u>,
+       blendSpriteRow<addAlphaOntoAddAlpha, ~0u, copyAll>, blendSpriteRow<addAlphaOntoAddAlphaScaled, ~0u>});
   rows.set(42, changeRow<toAddAlpha>);
   rows.set(43, changeRow<toStraightAlpha>);
-  add(76, {blendRow<opaqueCopy>, blendRow<opacityBlend>, blendRow<opacityHold>, blendRow<opacityOntoAlpha>,
-           blendRow<opacityOntoAddAlpha>});
+  add(rows, 76,
+      {blendRow<opaqueCopy>, blendRow<opacityBlend>, blendRow<opacityHold>, blendRow<opacityOntoAlpha>,
+       blendRow<opacityOntoAddAlpha>});
   rows.set(105, colorRow<paint>);
   rows.set(106, colorRow<opacityOntoAlpha>);
   rows.set(107, colorRow<opacityOntoAddAlpha>);
   rows.set(108, lowerAlphaRow);
 
+  addPair(rows, 109, blendRow<addBlend<false>>, blendRow<addBlend<true>>);
+  addPair(rows, 113, blendRow<subtractBlend<false>>, blendRow<subtractBlend<true>>);
   using namespace modes;
-  add(109, {blendRow<addBlend<false>>, blendRow<addBlend<false>>, blendRow<addBlend<true>>, blendRow<addBlend<true>>});
-  add(113, {blendRow<subtractBlend<false>>, blendRow<subtractBlend<false>>, blendRow<subtractBlend<true>>,
-            blendRow<subtractBlend<true>>});
-  addModes<multiply, colorDodge, darken, lighten, modes::screen>(rows, 117);
-  addLayers<normal, modes::add, subtract, multiply, modes::screen, overlay, hardLight, softLight, colorDodge,
-            colorDodge, colorBurn, lighten, darken, difference, difference, exclusion>(rows, 171);
+  addModes<multiply, colorDodge, darken, lighten, screen>(rows, 117);
+  addLayers<normal, plus, minus, multiply, screen, overlay, hardLight, softLight, colorDodge, colorDodge, colorBurn,
+            lighten, darken, difference, difference, exclusion>(rows, 171);
 }
 
 }  // namespace vn

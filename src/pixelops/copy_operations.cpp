@@ -26,13 +26,13 @@ Placed place(const PixelArea& to, const PixelArea& from, int32_t x, int32_t y, c
 }
 
 // Moves a part of a picture onto another part of it, row by row from the end that is not overwritten too early.
-void moveWithin(const PixelArea& picture, const Placed& placed, Plane plane) {
+void moveWithin(const PixelArea& target, const PixelArea& picture, const Placed& placed, Plane plane) {
   const int32_t rows = static_cast<int32_t>(placed.to.height()), width = static_cast<int32_t>(placed.to.width());
-  const bool upwards = placed.to.top > placed.from.top;
+  const bool fromBelow = placed.to.top > placed.from.top;
   const auto merge = rowOperations.get<row::Plain>(plane == Plane::kAlpha ? 147 : 148);
   for (int32_t i = 0; i < rows; ++i) {
-    const int32_t y = upwards ? rows - 1 - i : i;
-    uint32_t* const to = pixelAt(picture, placed.to.left, placed.to.top + y);
+    const int32_t y = fromBelow ? rows - 1 - i : i;
+    uint32_t* const to = pixelAt(target, placed.to.left, placed.to.top + y);
     const uint32_t* const from = pixelAt(picture, placed.from.left, placed.from.top + y);
     if (plane == Plane::kAll) {
       std::memmove(to, from, width * sizeof(uint32_t));
@@ -77,7 +77,7 @@ Drawn<int> CopyRect(EngineBitmap& to, EngineBitmap& from, int32_t x, int32_t y, 
       return {0, {}};
   }
   if (target.pixels == picture.pixels) {
-    moveWithin(target, placed, plane);
+    moveWithin(target, picture, placed, plane);
   } else {
     kernel(PixelArea::of(target.pixels, target.pitch, 4, placed.to),
            PixelSource::of(picture.pixels, picture.pitch, 4, placed.from));

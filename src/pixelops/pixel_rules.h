@@ -98,8 +98,8 @@ constexpr uint32_t opacityOntoAddAlpha(uint32_t s, uint32_t d, uint32_t o) { ret
 namespace modes {
 
 constexpr uint32_t normal(uint32_t s, uint32_t) { return s; }
-constexpr uint32_t add(uint32_t s, uint32_t d) { return std::min(s + d, 255u); }
-constexpr uint32_t subtract(uint32_t s, uint32_t d) { return d - std::min(s, d); }
+constexpr uint32_t plus(uint32_t s, uint32_t d) { return std::min(s + d, 255u); }
+constexpr uint32_t minus(uint32_t s, uint32_t d) { return d - std::min(s, d); }
 constexpr uint32_t multiply(uint32_t s, uint32_t d) { return blendProduct(s, d); }
 constexpr uint32_t screen(uint32_t s, uint32_t d) { return s + d - blendProduct(s, d); }
 constexpr uint32_t hardLight(uint32_t s, uint32_t d) {

@@ -94,7 +94,8 @@ enum class AlphaMode : uint8_t { kColorOnly = 0, kStraight = 1, kAdditive = 2 };
 enum class Plane : uint8_t { kColor = 1, kAlpha = 2, kAll = 3 };
 
 // The row operations: one row of 32-bit pixels (0xAARRGGBB) each. Positions and steps are 16.16 in 64 bits. Rows that
-// need no opacity take no notice of it. Only those that say so may overlap.
+// need no opacity take no notice of it. A source may lie under the destination pixel by pixel, but not beside itself;
+// only the copies of one plane (147, 148) sort that out.
 namespace row {
 using Plain = void(uint32_t* to, const uint32_t* from, int32_t count, int32_t opacity);
 using Stretch = void(uint32_t* to, int32_t count, const uint32_t* from, int64_t x, int64_t step, int32_t opacity);

@@ -12,16 +12,16 @@ namespace vn {
 
 namespace {
 
-struct Kernel {
+struct Curve {
   float radius;
   float (*weight)(float x);
 };
-constexpr Kernel linear{1, [](float x) { return std::max(0.0f, 1 - std::fabs(x)); }};
-constexpr Kernel quadratic{1.5f, [](float x) {
-                             x = std::fabs(x);
-                             if (x < 0.5f) return 0.75f - x * x;
-                             return x < 1.5f ? (x - 1.5f) * (x - 1.5f) / 2 : 0.0f;
-                           }};
+constexpr Curve linear{1, [](float x) { return std::max(0.0f, 1 - std::fabs(x)); }};
+constexpr Curve quadratic{1.5f, [](float x) {
+                            x = std::fabs(x);
+                            if (x < 0.5f) return 0.75f - x * x;
+                            return x < 1.5f ? (x - 1.5f) * (x - 1.5f) / 2 : 0.0f;
+                          }};
 
 // What goes into each result pixel along one axis.
 struct Tap {
@@ -30,21 +30,18 @@ struct Tap {
 };
 class Taps {
  public:
-  Taps(const Kernel& kernel, int32_t source, int32_t target) : ends_(target) {
-    const float scale = static_cast<float>(target) / static_cast<float>(source);
-    const float shrink = std::min(scale, 1.0f), radius = kernel.radius / shrink;
+  Taps(const Curve& curve, int32_t source, int32_t target) : ends_(target) {
+    const double scale = static_cast<double>(target) / source;
+    const double shrink = std::min(scale, 1.0), radius = curve.radius / shrink;
     for (int32_t i = 0; i < target; ++i) {
-      const float centre = static_cast<float>(i) / scale;
+      const double centre = i / scale;
       const size_t first = taps_.size();
       float sum = 0;
       for (int64_t j = std::ceil(centre - radius), last = std::floor(centre + radius); j <= last; ++j) {
-        const float weight = kernel.weight((centre - static_cast<float>(j)) * shrink);
+        const float weight = curve.weight(static_cast<float>((centre - static_cast<double>(j)) * shrink));
         // Beyond the edges the picture goes on mirrored.
-        const int64_t index = std::clamp<int64_t>(j < 0         ? -j
-                                                  : j >= source ? 2 * int64_t{source} - j - 1
-                                                                : j,
-                                                  0, source - 1);
-        taps_.push_back({static_cast<int32_t>(index), weight});
+        const int64_t folded = j < 0 ? -j : j >= source ? 2 * int64_t{source} - j - 1 : j;
+        taps_.push_back({static_cast<int32_t>(std::clamp<int64_t>(folded, 0, source - 1)), weight});
         sum += weight;
       }
       for (size_t tap = first; tap < taps_.size(); ++tap) taps_[tap].weight /= sum;
@@ -79,10 +76,10 @@ uint32_t mix(const Tap* tap, const Tap* end, At at) {
 
 bool ResampleRect(const PixelArea& to, const Rect& target, const PixelArea& from, const Rect& source,
                   Filter filter) try {
-  const Kernel& kernel = filter == Filter::kLinear ? linear : quadratic;
+  const Curve& curve = filter == Filter::kLinear ? linear : quadratic;
   const int32_t sourceRows = static_cast<int32_t>(source.height()), rows = static_cast<int32_t>(target.height());
-  const Taps columnTaps(kernel, static_cast<int32_t>(source.width()), static_cast<int32_t>(target.width()));
-  const Taps rowTaps(kernel, sourceRows, rows);
+  const Taps columnTaps(curve, static_cast<int32_t>(source.width()), static_cast<int32_t>(target.width()));
+  const Taps rowTaps(curve, sourceRows, rows);
   // A few columns at a time, which stay in the processor's cache: every source row becomes as wide as they are, then
   // the rows are mixed.
   constexpr int32_t Strip = 16;

@@ -86,7 +86,7 @@ Drawn<int> RuleTransitionRect(EngineBitmap& to, EngineBitmap& first, EngineBitma
   const int32_t end = clampTo32(int64_t{scaledPhase} - vagueness);
   uint32_t table[256];
   rowOperations.get<row::RuleTable>(96 + number)(table, scaledPhase, vagueness);
-  // Up to here the border may leave rule values that show one picture alone, untouched.
+  // A narrow border leaves parts of the rule that show one picture as it is; a wide one mixes everywhere.
   const bool switches = vagueness < 512;
   const auto mix = rowOperations.get<row::Rule>(99 + 2 * number + switches);
   const SteadySource steadyA = steady(a, target, size), steadyB = steady(b, target, size);

@@ -2,24 +2,14 @@
 
 #include "display/images/graphics_library.h"
 #include "pixelops/picture.h"
-#include "platform/host_system.h"
+#include "platform/offline/offline.h"
 
 namespace vn {
 namespace {
 
-class TestSystem : public HostSystem {
- public:
-  std::optional<std::string> clipboardText() override { return std::nullopt; }
-  bool setClipboardText(const std::string&) override { return false; }
-  void keepAwake(bool) override {}
-  bool openAddress(const std::string&) override { return false; }
-  bool openFolder(const std::string&) override { return false; }
-  std::vector<std::string> windowTitles() override { return {}; }
-};
-
 TEST(Library, IsFoundBesideTheProgramAndDraws) {
-  TestSystem system;
-  auto binding = LoadGraphicsLibrary(system);
+  const auto platform = makeOfflinePlatform();
+  auto binding = LoadGraphicsLibrary(platform->system());
   ASSERT_TRUE(binding);
   SetActiveGraphicsLibrary(&binding->operations());
   Picture picture(8, 8);
@@ -29,7 +19,7 @@ TEST(Library, IsFoundBesideTheProgramAndDraws) {
   EXPECT_EQ(picture.at(4, 7), 0x12345678u);
   binding.reset();
   EXPECT_EQ(activeGraphicsLibrary(), nullptr);
-  EXPECT_EQ(LoadGraphicsLibrary(system, "nothing_of_that_name"), nullptr);
+  EXPECT_EQ(LoadGraphicsLibrary(platform->system(), "nothing_of_that_name"), nullptr);
 }
 
 TEST(Library, CopiesWithTheKernelsThatItWasLent) {
@@ -44,8 +34,7 @@ TEST(Library, CopiesWithTheKernelsThatItWasLent) {
   EXPECT_EQ(pixelopsConfig({0, count, count, count}), 0);
   for (const bool hold : {false, true}) library().BltRect(to, from, 0, 0, nullptr, BlendMethod::kCopy, 255, hold);
   EXPECT_EQ(calls, 2);
-  TestSystem system;
-  LoadGraphicsLibrary(system);  // lends the engine's own again
+  LoadGraphicsLibrary(makeOfflinePlatform()->system());  // lends the engine's own again
 }
 
 TEST(Library, FillsAllSlots) {
