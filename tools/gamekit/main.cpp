@@ -8,6 +8,7 @@
 // One line for each sub-command: its function `int NAME(Arguments)` in vn::gamekit, its arguments, and what it makes.
 #define COMMANDS(X) \
   X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder") \
+  X(picture, "PICTURE.PNG PICTURE.YMG [--offset=X,Y]", "a picture of the engine's format from a PNG file or a bitmap") \
   X(script, "SOURCES FOLDER", "the game's SCRIPT folder from all NAME.script files among the sources")
 // clang-format on
 
