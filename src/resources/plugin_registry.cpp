@@ -34,6 +34,17 @@ int PluginLibraries::ScanFolder(std::string_view folder) {
   return failed;
 }
 
+AssistFunc assistFuncOf(int32_t (*exported)(const uint32_t*)) {
+  if (!exported) return {};
+  // A plug-in reads as many words as it likes; a copy keeps it away from the engine's memory.
+  return [exported](const Args& args) {
+    std::array<uint32_t, 32> words{};
+    for (int i = 0; i < static_cast<int>(words.size()); ++i)
+      if (!args.address(i) || args.memory().contains(args.address(i), 4)) words[i] = args.word(i);
+    return exported(words.data());
+  };
+}
+
 int bindDecoder(Library& library, const DecoderExports& exports, DecoderBinding& out) {
   auto* type = library.function<uint32_t()>(("Get" + exports.kind + "Type").c_str());
   auto* typeName = library.function<const char*()>(("Get" + exports.kind + "TypeString").c_str());
@@ -48,13 +59,7 @@ int bindDecoder(Library& library, const DecoderExports& exports, DecoderBinding&
   // Texts one behind the other, the last one empty.
   for (const char* text = extensions(); text && *text; text += out.extensions.back().size() + 1)
     out.extensions.emplace_back(text);
-  // A plug-in reads as many words as it likes; a copy keeps it away from the engine's memory.
-  out.assistFunc2 = [assist2](const Args& args) {
-    std::array<uint32_t, 32> words{};
-    for (int i = 0; i < static_cast<int>(words.size()); ++i)
-      if (!args.address(i) || args.memory().contains(args.address(i), 4)) words[i] = args.word(i);
-    return assist2(words.data());
-  };
+  out.assistFunc2 = assistFuncOf(assist2);
   out.object = object();
   return out.object ? 0 : 4;
 }

@@ -64,6 +64,8 @@ class PluginRegistry : public PluginLibraries {
 
 // Private options of a loader or decoder: the kind of option, then its values.
 using AssistFunc = std::function<int32_t(const Args&)>;
+// The exported function of a plug-in as one: it sees the first 32 words. Null gives an empty one.
+AssistFunc assistFuncOf(int32_t (*exported)(const uint32_t* words));
 
 // What a library of one kind exports. "Ygp" and "LoadObject" stand for these functions, in C's form:
 //   uint32_t GetYgpType()                             its type id

@@ -1,0 +1,21 @@
+// Makes screen transitions by name (object_registry.h). The application owns the one host.
+#pragma once
+
+#include "effects/object_registry.h"
+#include "objects/compositor/screen_transition.h"
+
+namespace vn {
+
+class TcpPluginHost : public ObjectRegistry<ScreenTransition> {
+ public:
+  explicit TcpPluginHost(FileSystem& files) : ObjectRegistry(files, "TCP") {}
+  void RegisterBuiltIns();
+
+  // For a canvas, which then runs it; null when nobody knows the name or the transition refuses the arguments.
+  std::unique_ptr<ScreenTransition> CreateObject(StageCanvas* screen, std::string_view name, const Args& args) const {
+    std::unique_ptr<ScreenTransition> transition = CreateObjectByName(name);
+    return transition && transition->Init(screen, args) == 0 ? std::move(transition) : nullptr;
+  }
+};
+
+}  // namespace vn
