@@ -41,7 +41,7 @@ class GameFixture : public FrameRunner {
   // Ends the game and starts the program anew: everything but the files is forgotten. Then MAIN is loaded, when there
   // is one; what LoadInitFiles and LoadScriptFile answer.
   int restart() {
-    game.reset();
+    end();
     world = std::make_unique<ScriptWorld>();
     if (!scripts.empty()) {
       gamekit::ScriptProject project;
@@ -56,6 +56,7 @@ class GameFixture : public FrameRunner {
     engine.LoadVoiceInfo("SCRIPT\\VOICEINF.DAT");
     return code ? code : engine.LoadScriptFile("MAIN");
   }
+  void end() { game.reset(); }  // which saves the system data
   // Script steps with a frame between them, until the game ends.
   ScriptEngine::RunResult play() {
     ScriptEngine::RunResult result;
@@ -87,6 +88,8 @@ class GameFixture : public FrameRunner {
   }
   int framesLeft = 100000;
 
+  std::string log;  // all lines since the beginning
+
   TemporaryFolder folder;
   std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform({.home = folder.path() + "/home"});
   FileSystem files{platform->disk(), platform->system()};
@@ -96,6 +99,9 @@ class GameFixture : public FrameRunner {
   std::map<std::string, std::string> scripts;
   std::unique_ptr<ScriptWorld> world;
   std::unique_ptr<Game> game;
+
+ private:
+  LogListener listener_{[this](Level, const std::string& line) { log += toUtf8(line) + "\n"; }};
 };
 
 }  // namespace vn

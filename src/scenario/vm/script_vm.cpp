@@ -57,7 +57,10 @@ int ScriptVm::LoadScript(std::string_view fileName, ScriptContext* context) {
     block = blocks.find(toUpper(name));
     if (block < 0) return 2;
   }
-  if (!linkCode(reader, fileName, block)) return 3;
+  if (!linkCode(reader, fileName, block)) {
+    logError(std::string(fileName) + " is damaged");
+    return 3;
+  }
   if (!context) context = &this->context;
   context->SetInstructionPointer(GetCurrentCode());
   if (!context->PushEndMarker()) {
