@@ -191,11 +191,12 @@ TEST(ScriptContext, RunsInsideACommandOfAnother) {
   EXPECT_NE(game.log.find("scripts run inside each other without end"), std::string::npos);
 }
 
+// More of it: --gtest_filter=*RandomCode --gtest_shuffle --gtest_repeat=1000
 // Whatever the words are, a step comes back with an answer. Jumps backwards may repeat for ever, so code is made
 // without them; everything else may be anything.
 TEST(ScriptContext, SurvivesRandomCode) {
   GameFixture game;
-  std::minstd_rand random(20240607);
+  std::minstd_rand random(20240607 + testing::UnitTest::GetInstance()->random_seed());
   const auto below = [&](uint32_t bound) { return static_cast<uint32_t>(random() % bound); };
   std::vector<uint32_t> quick;  // commands that neither wait nor write files
   for (uint32_t number = 0; number < 94; ++number)
@@ -208,7 +209,7 @@ TEST(ScriptContext, SurvivesRandomCode) {
     constexpr uint32_t kWords = 150, kData = 20;
     while (parts.size() < kWords) {
       const uint32_t operation = below(50) ? below(47) : below(60);
-      if (operation == 4 || operation == 6 || operation == 7 || operation == 30) continue;
+      if (std::string_view("\1\2\4\6\7\x1E").find(static_cast<char>(operation)) != std::string_view::npos) continue;
       parts.emplace_back(operation);
       const int operands = operation < 47 ? kOperands[operation] - '0' : 2;
       for (int i = 0; i < operands; ++i) {
@@ -223,8 +224,8 @@ TEST(ScriptContext, SurvivesRandomCode) {
           parts.emplace_back(at(kWords + below(kData)));
       }
     }
-    parts.resize(kWords, 1u);
-    for (uint32_t i = 0; i < kData; ++i) parts.emplace_back(i % 2 ? Code::Part(at(kWords + i - 1)) : below(100));
+    parts.resize(kWords, 99u);
+    for (uint32_t i = 0; i < kData; ++i) parts.emplace_back(i % 2 ? Code::Part(at(kWords + i - 1)) : 50 + below(50));
     Code code(game, parts);
     for (StepResult result = code.run(); result == StepResult::kYielded;) result = code.context.Step();
   }

@@ -6,7 +6,10 @@
 
 namespace vn {
 
-ScriptEngine::~ScriptEngine() { SaveSystemData(); }
+ScriptEngine::~ScriptEngine() {
+  if (!systemDataName.empty()) SaveVariables();
+  if (!blockFlagFileName.empty()) SaveBlockFlags();
+}
 
 int ScriptEngine::LoadScriptFile(std::string_view name, ScriptContext* context) {
   const std::string file = "SCRIPT\\" + std::string(name) + ".SOB";
