@@ -7,10 +7,15 @@
 #include <memory>
 #include <string>
 
+#include "display/images/ygp_plugin_host.h"
+#include "display/screen/display.h"
 #include "framework/frame_runner.h"
+#include "framework/frame_timing.h"
 #include "framework/settings.h"
 #include "framework/task_list.h"
 #include "gamekit/script.h"
+#include "objects/graphics.h"
+#include "objects/text/font_system.h"
 #include "platform/encoding.h"
 #include "platform/offline/offline.h"
 #include "platform/temporary_folder.h"
@@ -26,6 +31,7 @@ class GameFixture : public FrameRunner {
   GameFixture() {
     files.paths().InitBaseDirectory(folder.path() + "/game");
     registerYrcDecoder(files);
+    images.RegisterBuiltIns();
     restart();
   }
 
@@ -48,8 +54,7 @@ class GameFixture : public FrameRunner {
       for (const auto& [name, source] : scripts) project.add(name, name, source);
       for (const auto& [name, data] : project.build()) make("SCRIPT/" + name, std::string(asText(data)));
     }
-    game =
-        std::make_unique<Game>(GameServices{*platform, *world, files, passTasks, frameTasks, *this, sound, settings});
+    game = std::make_unique<Game>(services(sound));
     if (scripts.empty()) return 0;
     ScriptEngine& engine = game->scripts;
     const int code = engine.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB");
@@ -57,6 +62,9 @@ class GameFixture : public FrameRunner {
     return code ? code : engine.LoadScriptFile("MAIN");
   }
   void end() { game.reset(); }  // which saves the system data
+  GameServices services(SoundSystem& sound) {
+    return {*platform, *world, files, passTasks, frameTasks, *this, sound, settings, display, timing, images, fonts};
+  }
   // Script steps with a frame between them, until the game ends.
   ScriptEngine::RunResult play() {
     ScriptEngine::RunResult result;
@@ -96,6 +104,11 @@ class GameFixture : public FrameRunner {
   TaskList passTasks, frameTasks;
   SoundSystem sound{platform->mixer(), files};
   Settings settings;
+  ActiveGraphics graphics;
+  Display display;
+  FrameTiming timing;
+  YgpPluginHost images{files};
+  FontSystem fonts{platform->fonts()};
   std::map<std::string, std::string> scripts;
   std::unique_ptr<ScriptWorld> world;
   std::unique_ptr<Game> game;
