@@ -117,6 +117,13 @@ int UiContainer::focusFrom(bool forward) {
 int UiContainer::FocusNext() { return focusFrom(true); }
 int UiContainer::FocusPrevious() { return focusFrom(false); }
 
+void UiContainer::PassFocus(bool forward) {
+  // Whoever gets it may pass it on in turn, but not for ever.
+  passes_++;
+  if (passes_ > children_.size() || focusFrom(forward) != 0) SetFocus(nullptr);
+  passes_--;
+}
+
 int32_t UiContainer::FocusKeyState(const KeyBindingTable* bindings) const {
   const KeyboardDevice* keyboard = GetKeyboard();
   if (!keyboard || !bindings) return 0;

@@ -45,6 +45,8 @@ class UiContainer {
   int SetFocus(UiObject* object);  // null: nobody. 0; 1 no children; 2 not a child here; 3 disabled or hidden
   int FocusNext();                 // 0; 1 no children; 2 nobody can have it; -1 nobody else can
   int FocusPrevious();
+  // For a child that gets the focus and cannot use it: hands it on, or to nobody when no other can use it either.
+  void PassFocus(bool forward);
   bool IsFocused(const UiObject* object) const { return object && focus_ == object; }
   UiObject* focusedChild() const { return focus_; }
   // What the keys say in this frame: 1 backwards, 2 forwards, 0 nothing.
@@ -114,6 +116,7 @@ class UiContainer {
   std::vector<std::vector<UiObject*>> saved_;
   UiObject* hover_ = nullptr;  // both are children
   UiObject* focus_ = nullptr;
+  size_t passes_ = 0;
   Point last_{-1, -1};
   int32_t result_ = 0;
   std::optional<uint32_t> restStart_;  // when the pointer came to rest on the child

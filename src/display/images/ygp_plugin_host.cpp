@@ -1,35 +1,10 @@
 #include "display/images/ygp_plugin_host.h"
 
-#include <exception>
-
 #include "display/images/bmp_loader.h"
 #include "display/images/ymg_loader.h"
 #include "platform/disk.h"
-#include "platform/log.h"
 
 namespace vn {
-
-namespace {
-
-// Loaders are given outside data, and some come from outside themselves: what they throw is a failure like others.
-template <class Work>
-int guarded(Work work) {
-  try {
-    return work();
-  } catch (const std::exception& error) {
-    logWarning(std::string("a picture loader failed: ") + error.what());
-    return kYgpFailed;
-  }
-}
-
-int decode(const ImageLoaderObject& loader, ByteView data, DecodedImage& image) {
-  return guarded([&] { return loader.Decode(data, image); });
-}
-
-void logNoPicture(std::string_view name) { logWarning("there is no such picture: " + std::string(name)); }
-void logBadPicture(std::string_view path) { logWarning("cannot be decoded as a picture: " + std::string(path)); }
-
-}  // namespace
 
 YgpPluginHost::YgpPluginHost(FileSystem& files)
     : DecoderRegistry<ImageLoaderObject>(files, {"Ygp", "LoadObject"}), files_(files) {}
@@ -46,38 +21,21 @@ YgpPluginHost::Loader YgpPluginHost::FindLoaderByContent(ByteView data, std::str
 
 SharedImage YgpPluginHost::DecodeMemory(ByteView data, std::string_view fileName, const ImageLoaderObject* loader) {
   auto image = std::make_shared<DecodedImage>();
-  if (loader && decode(*loader, data, *image) == kYgpDone) return image;
+  if (loader && loader->Decode(data, *image) == kYgpDone) return image;
   const Loader other = FindLoaderByContent(data, fileName);
-  return other && other.get() != loader && decode(*other, data, *image) == kYgpDone ? image : nullptr;
-}
-
-std::optional<std::string> YgpPluginHost::FindPicture(std::string_view name) {
-  std::string path;
-  if (files_.FindFileAnywhere(path, name) <= 0) return path;
-  logNoPicture(name);
-  return {};
-}
-
-bool YgpPluginHost::readFile(std::string_view name, MemoryBlock& file, std::string& path) {
-  if (files_.LoadFile(name, heapBlocks(), file, &path) == 0) return true;
-  logNoPicture(name);
-  return false;
+  return other && other.get() != loader && other->Decode(data, *image) == kYgpDone ? image : nullptr;
 }
 
 SharedImage YgpPluginHost::LoadImage(std::string_view name) {
-  if (cache_.on()) {
-    const std::optional<std::string> found = FindPicture(name);
-    if (!found) return nullptr;
-    if (SharedImage cached = cache_.Find(*found)) return cached;
-  }
   std::string path;
+  if (cache_.on()) {
+    if (files_.FindFileAnywhere(path, name) > 0) return nullptr;
+    if (SharedImage cached = cache_.Find(path)) return cached;
+  }
   MemoryBlock file;
-  if (!readFile(name, file, path)) return nullptr;
+  if (files_.LoadFile(name, heapBlocks(), file, &path) != 0) return nullptr;
   SharedImage image = DecodeMemory(file.bytes(), path, FindByExtension(name).get());
-  if (image)
-    cache_.Insert(image, path);
-  else
-    logBadPicture(path);
+  if (image) cache_.Insert(image, path);
   return image;
 }
 
@@ -90,20 +48,18 @@ int YgpPluginHost::DecodeMemoryInto(ByteView data, DecodeTarget& target, bool ei
 int YgpPluginHost::DecodeFileInto(std::string_view name, DecodeTarget& target, bool eightBit, PictureNotes& notes) {
   std::string path;
   MemoryBlock file;
-  if (!readFile(name, file, path)) return kYgpNoFile;
+  if (files_.LoadFile(name, heapBlocks(), file, &path) != 0) return kYgpNoFile;
   const Loader loader = FindByExtension(name);
   if (loader && decodeInto(file.bytes(), *loader, target, eightBit, notes, path) == 0) return 0;
-  const int code = DecodeMemoryInto(file.bytes(), target, eightBit, notes, path);
-  if (code != 0) logBadPicture(path);
-  return code;
+  return DecodeMemoryInto(file.bytes(), target, eightBit, notes, path);
 }
 
 int YgpPluginHost::decodeInto(ByteView data, const ImageLoaderObject& loader, DecodeTarget& target, bool eightBit,
                               PictureNotes& notes, std::string_view fileName) {
-  int code = guarded([&] { return loader.DecodeInto(data, target, eightBit, notes); });
+  int code = loader.DecodeInto(data, target, eightBit, notes);
   if (code == kYgpNotOffered) {
     auto image = std::make_shared<DecodedImage>();
-    if (decode(loader, data, *image) != kYgpDone) return 1;
+    if (loader.Decode(data, *image) != kYgpDone) return 1;
     if (!fileName.empty()) cache_.Insert(image, fileName);
     code = ConvertInto(*image, target, eightBit);
     if (code == kYgpDone) notes = image->notes;
@@ -124,11 +80,9 @@ int YgpPluginHost::SaveImage(std::string_view name, int format, const PictureToS
   const std::optional<HostPath> target = files_.paths().forWriting(path);
   if (!target) return kYgpNoFile;
   Bytes file;
-  const int code = guarded([&] {
-    return loader->Save(format, picture, [&](ByteView part) {
-      file.insert(file.end(), part.begin(), part.end());
-      return true;
-    });
+  const int code = loader->Save(format, picture, [&](ByteView part) {
+    file.insert(file.end(), part.begin(), part.end());
+    return true;
   });
   if (code != kYgpDone) return code;
   if (!replaceFile(files_.disk(), *target, file)) return kYgpNoFile;

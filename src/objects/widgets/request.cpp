@@ -40,8 +40,4 @@ bool reportActivation(const UiObject& object, const RequestRecord* request, int3
   return true;
 }
 
-void passFocusOn(UiContainer& container, bool forward) {
-  if ((forward ? container.FocusNext() : container.FocusPrevious()) != 0) container.SetFocus(nullptr);
-}
-
 }  // namespace vn

@@ -48,7 +48,4 @@ void focusByKeys(UiContainer& container, Point place, Hover hover) {
   if (mode == FocusMode::kParkPointer) container.MovePointerToCorner();
 }
 
-// Moves on to the next child, or the previous one; when there is no other, nobody has the focus.
-void passFocusOn(UiContainer& container, bool forward);
-
 }  // namespace vn

@@ -1,6 +1,5 @@
 #include "scenario/engine/game.h"
 
-#include "display/screen/display.h"
 #include "platform/threads.h"
 
 namespace vn {
@@ -14,12 +13,7 @@ Game::Game(const GameServices& services)
       preloader(files, blocks),
       fileObjects(world.handles, Family::kFile),
       fileList(files, blocks),
-      effects(files),
-      transitions(files),
-      screen(world.handles, display.primitives),
-      channels(sound) {
-  transitions.RegisterBuiltIns();
-}
+      channels(sound) {}
 Game::~Game() = default;
 
 int Game::RestartMain(bool positive) {

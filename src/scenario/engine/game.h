@@ -9,11 +9,8 @@
 #include <optional>
 
 #include "base/random.h"
-#include "effects/layer/dcp_plugin_host.h"
-#include "effects/transitions/tcp_plugin_host.h"
 #include "resources/file_list.h"
 #include "resources/preloader.h"
-#include "scenario/engine/screen_object_host.h"
 #include "scenario/engine/script_blocks.h"
 #include "scenario/engine/script_engine.h"
 #include "scenario/engine/script_objects.h"
@@ -23,13 +20,9 @@
 
 namespace vn {
 
-class Display;
 class FrameRunner;
-class FrameTiming;
 class Platform;
 class TaskList;
-class YgpPluginHost;
-struct FontSystem;
 struct Settings;
 
 struct GameServices {
@@ -41,10 +34,6 @@ struct GameServices {
   FrameRunner& frames;
   SoundSystem& sound;
   Settings& settings;
-  Display& display;
-  FrameTiming& timing;
-  YgpPluginHost& images;
-  FontSystem& fonts;
 };
 
 struct Game : GameServices {
@@ -68,10 +57,6 @@ struct Game : GameServices {
   FilePreloader preloader;
   ScriptObjects<FileObject> fileObjects;
   FileList fileList;
-
-  DcpPluginHost effects;
-  TcpPluginHost transitions;
-  ScreenObjectHost screen;
 
   SoundChannelManager channels;
   int32_t musicNumber = 0;  // that PlayBgmByNumber has started, 0 for none

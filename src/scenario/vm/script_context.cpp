@@ -60,9 +60,7 @@ StepResult ScriptContext::fail(Address operation, const char* reason) {
 }
 
 StepResult ScriptContext::Step() {
-  if (!stack_) return fail(ip_, "there is no memory for its stack");
-  if (vm_.nesting >= kDeepestNesting) return fail(ip_, "scripts run inside each other without end");
-  if (vm_.nesting == 0) memory_.takeFault();  // of somebody else, since the last step
+  if (vm_.nesting >= kDeepestNesting || !stack_) return fail(ip_, "scripts run inside each other without end");
   ++vm_.nesting;
   const StepResult result = run();
   --vm_.nesting;

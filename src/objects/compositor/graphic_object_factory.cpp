@@ -1,0 +1,81 @@
+#include "objects/compositor/graphic_object_factory.h"
+
+#include <algorithm>
+
+namespace vn {
+
+void GraphicObjectFactory::SetStage(DrawStage* stage) {
+  stage_ = stage;
+  secondList_ = stage ? stage->secondList() : nullptr;
+}
+
+StagePlace GraphicObjectFactory::place(uint32_t priority) const {
+  DrawList* mainList = stage_ ? &stage_->mainList : nullptr;
+  return {useSecondList ? secondList_.get() : mainList, priority, tag};
+}
+
+SurfaceSprite* GraphicObjectFactory::CreateTextSprite(const Rect& bounds, bool disabledFrame, std::string_view label,
+                                                      TextFont* font, uint32_t priority) {
+  auto object = std::make_unique<SurfaceSprite>(pictures_);
+  object->faceColor = faceColor;
+  object->tintColor = tintColor;
+  const int code = object->CreateTextButton(place(priority), label, font, bounds, disabledFrame);
+  return keep(std::move(object), code);
+}
+
+SurfaceSprite* GraphicObjectFactory::CreateSurfaceSprite(std::string_view name, SurfaceSprite::Frames frames,
+                                                         const PictureLook& look, uint32_t priority) {
+  auto object = std::make_unique<SurfaceSprite>(pictures_);
+  const int code = object->LoadImage(place(priority), name, frames, look);
+  return keep(std::move(object), code);
+}
+
+SurfaceSprite* GraphicObjectFactory::CreateImageRefSprite(DibSurface* image, SurfaceSprite::Frames frames,
+                                                          const PictureLook& look, uint32_t priority) {
+  auto object = std::make_unique<SurfaceSprite>(pictures_);
+  const int code = object->SetImageRef(place(priority), image, frames, look);
+  return keep(std::move(object), code);
+}
+
+ToggleButton* GraphicObjectFactory::CreateWidgetObject(std::string_view name, const ToggleButton::Kind& kind,
+                                                       const PictureLook& look, uint32_t priority) {
+  auto object = std::make_unique<ToggleButton>(pictures_);
+  const int code = object->CreateFromFile(place(priority), name, kind, look);
+  return keep(std::move(object), code);
+}
+
+ToggleButton* GraphicObjectFactory::CreateWidgetObjectFromImage(DibSurface* image, const ToggleButton::Kind& kind,
+                                                                const PictureLook& look, uint32_t priority) {
+  auto object = std::make_unique<ToggleButton>(pictures_);
+  const int code = object->CreateFromImage(place(priority), image, kind, look);
+  return keep(std::move(object), code);
+}
+
+HotSpot* GraphicObjectFactory::CreateHotSpot(const Rect& bounds, Point centre, bool active, bool clickable) {
+  auto object = std::make_unique<HotSpot>();
+  const int code = object->Setup(bounds, centre, active, clickable, tag);
+  return keep(std::move(object), code);
+}
+
+int GraphicObjectFactory::DeleteObject(UiObject* object) {
+  if (!object) return 1;
+  const auto found = std::ranges::find(objects_, object, &std::unique_ptr<UiObject>::get);
+  if (found == objects_.end()) return 2;
+  const std::unique_ptr<UiObject> doomed = std::move(*found);
+  objects_.erase(found);
+  return 0;
+}
+
+void GraphicObjectFactory::DeleteObjectsByTag(int32_t which, bool invert) {
+  const auto kept = std::stable_partition(objects_.begin(), objects_.end(),
+                                          [&](const auto& each) { return (each->GetTag() == which) == invert; });
+  const std::vector<std::unique_ptr<UiObject>> doomed(std::make_move_iterator(kept),
+                                                      std::make_move_iterator(objects_.end()));
+  objects_.erase(kept, objects_.end());
+}
+
+void GraphicObjectFactory::DeleteAllObjects() {
+  const std::vector<std::unique_ptr<UiObject>> doomed = std::exchange(objects_, {});
+}
+
+}  // namespace vn

@@ -1,0 +1,64 @@
+// Makes, owns and deletes the clickable objects that scripts and scenes put on the screen. There is one for the
+// program. New objects enter the draw lists of its stage, which belongs to a canvas and may die, and carry its tag, by
+// which whoever made them deletes them again.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "objects/compositor/draw_stage.h"
+#include "objects/widgets/hot_spot.h"
+#include "objects/widgets/surface_sprite.h"
+#include "objects/widgets/toggle_button.h"
+
+namespace vn {
+
+class GraphicObjectFactory {
+ public:
+  explicit GraphicObjectFactory(YgpPluginHost& pictures) : pictures_(pictures) {}
+  GraphicObjectFactory(const GraphicObjectFactory&) = delete;
+  ~GraphicObjectFactory() { DeleteAllObjects(); }
+
+  // What new objects get.
+  void SetStage(DrawStage* stage);
+  bool useSecondList = false;  // of the stage, instead of the main list
+  int32_t tag = 0;
+  uint32_t faceColor = 0xD4D0C8, tintColor = 0x400080FF;  // of text buttons, as SurfaceSprite has them
+
+  // Null when the object cannot be made.
+  SurfaceSprite* CreateTextSprite(const Rect& bounds, bool disabledFrame, std::string_view label, TextFont* font,
+                                  uint32_t priority);
+  SurfaceSprite* CreateSurfaceSprite(std::string_view name, SurfaceSprite::Frames frames, const PictureLook& look,
+                                     uint32_t priority);
+  SurfaceSprite* CreateImageRefSprite(DibSurface* image, SurfaceSprite::Frames frames, const PictureLook& look,
+                                      uint32_t priority);
+  ToggleButton* CreateWidgetObject(std::string_view name, const ToggleButton::Kind& kind, const PictureLook& look,
+                                   uint32_t priority);
+  ToggleButton* CreateWidgetObjectFromImage(DibSurface* image, const ToggleButton::Kind& kind, const PictureLook& look,
+                                            uint32_t priority);
+  HotSpot* CreateHotSpot(const Rect& bounds, Point centre, bool active, bool clickable);
+
+  // Keeps an object that was set up with place(); `code` is what that answered. Null, and the object is gone, unless it
+  // is 0.
+  template <class T>
+  T* keep(std::unique_ptr<T> object, int code) {
+    if (code != 0) return nullptr;
+    T* kept = object.get();
+    objects_.push_back(std::move(object));
+    return kept;
+  }
+  StagePlace place(uint32_t priority) const;
+
+  int DeleteObject(UiObject* object);                   // 0; 1 null; 2 it has no such object
+  void DeleteObjectsByTag(int32_t which, bool invert);  // inverted: those with another tag
+  void DeleteAllObjects();
+  size_t size() const { return objects_.size(); }
+
+ private:
+  YgpPluginHost& pictures_;
+  Weak<DrawStage> stage_;
+  Weak<DrawList> secondList_;  // as it was when the stage was set
+  std::vector<std::unique_ptr<UiObject>> objects_;
+};
+
+}  // namespace vn
