@@ -102,11 +102,14 @@ Drawn<int> AffineBltRect(EngineBitmap& to, EngineBitmap& from, const Corners& co
   row::Plain* const rule = draws ? blendOf(method, opacity, hold).rule : nullptr;
   row::Fill* const fill = rowOperations.get<row::Fill>(hold ? 152 : 150);
   Rect drawn;
+  const Rect bitmap = boundsOf(target);
   for (int32_t y = area.top; y < area.bottom; ++y) {
-    Rect span = shape.usable() ? shape.span(y, area) : Rect{};
+    // Positions are counted from the row's first pixel in the bitmap, so that parts drawn alone fit together.
+    const Rect row = shape.usable() ? shape.span(y, bitmap) : Rect{};
+    Rect span = row.intersected(area);
     if (!span.empty()) {
       const auto inside = [&](const Line& at) { return read.contains(Rect::at(at.x >> 16, at.y >> 16, 1, 1)); };
-      Line line = shape.line(span.left, y);
+      Line line = shape.line(row.left, y).from(span.left - row.left);
       while (!span.empty() && !inside(line.from(span.width() - 1))) --span.right;
       for (; !span.empty() && !inside(line); line = line.from(1)) ++span.left;
       if (!span.empty() && draws) {

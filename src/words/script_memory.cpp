@@ -107,7 +107,7 @@ bool ScriptMemory::setText(Address address, std::string_view text, uint32_t capa
   if (text.size() >= capacity) return false;
   uint8_t* to = at(address, static_cast<uint32_t>(text.size()) + 1);
   if (!to) return false;
-  std::memmove(to, text.data(), text.size());
+  if (!text.empty()) std::memmove(to, text.data(), text.size());
   to[text.size()] = 0;
   return true;
 }

@@ -76,8 +76,8 @@ TEST_F(LibraryDrawing, StaysInsideTheClipAndMarksWhatItChanged) {
 // The stage redraws changed rectangles alone: they must fit the rest without a seam.
 TEST_F(LibraryDrawing, PartsFitTogether) {
   Dice dice(52);
-  for (int round = 0; round < 1100; ++round) {
-    const int operation = round % 11;  // turned pictures may differ by the rounding of a position
+  for (int round = 0; round < 13000; ++round) {
+    const int operation = round % kOperations;
     DibSurface whole, parts, source;
     makeRandom(whole, 24, 20, 32, dice);
     parts.CreateLike(&whole, 0);

@@ -4,6 +4,8 @@
 #include <optional>
 
 #include "display/images/dib_surface.h"
+#include "display/images/run_row_kernel.h"
+#include "display/kernels/copy_rows.h"
 #include "display/pictures.h"
 
 namespace vn {
@@ -241,6 +243,17 @@ TEST(SurfaceCopies, ScrollThemselves) {
       }
     }
   }
+}
+
+TEST(SurfaceCopies, KernelsRunInsideBothPictures) {
+  DibSurface to, from;
+  to.Create(4, 4, 32, 0);
+  from.Create(4, 4, 32, 0);
+  from.FillArgb(1);
+  const auto copy = [](PixelArea area, PixelSource source) { CopyRows32(area, source); };
+  RunRowKernel(copy, to, -3, 3, from, {-2, 1, 9, 9});  // its columns 1 to 3 lie at 0 to 2
+  EXPECT_EQ(pixelsOf(to), (std::vector<uint32_t>{0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 1, 0}));
+  RunRowKernel(copy, to, 4, 0, from, from.GetFullRect());
 }
 
 TEST(SurfaceCopies, SmoothStretchChoosesItsWay) {

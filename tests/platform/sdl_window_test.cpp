@@ -1,8 +1,10 @@
 // The real window and its dialogs, before a player who has a mouse and a keyboard.
+#include <SDL.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <thread>
 
 #include "platform/encoding.h"
@@ -172,13 +174,22 @@ TEST_F(SdlWindowTest, ATerminationSignalAnswersWithCancelAndTheCloseButtonWaits)
   openWithPicture({640, 480});
   std::thread player([&] {
     screen_.waitForColor(kMarkedButton);
+    SDL_Event close{};
+    close.window = {SDL_WINDOWEVENT, 0, 1, SDL_WINDOWEVENT_CLOSE};
+    SDL_PushEvent(&close);
+    SDL_Delay(50);
+    EXPECT_FALSE(screen_.find(kMarkedButton).empty());
     kill(getpid(), SIGTERM);
   });
   BoxRequest request;
   request.buttons = Buttons::kOkCancel;
   EXPECT_FALSE(dialogs().box(request));
   player.join();
-  EXPECT_TRUE(next(WindowEvent::kSessionEnd));
+  std::vector<WindowEvent::Kind> ends;
+  for (const WindowEvent& event : window().takeEvents()) {
+    if (event.kind <= WindowEvent::kSessionEnd) ends.push_back(event.kind);
+  }
+  EXPECT_EQ(ends, (std::vector{WindowEvent::kClose, WindowEvent::kSessionEnd}));
   EXPECT_FALSE(dialogs().box(request));  // no more questions
 }
 
@@ -197,6 +208,11 @@ TEST_F(SdlWindowTest, AnotherThreadIsServedDuringDialogsAndRefusedAfterClosing) 
     });
     EXPECT_TRUE(dialogs().box(request));
     other.join();
+    const uint32_t pixel = kSun;
+    const Rect one{0, 0, 1, 1};
+    window().update(&pixel, 4, {&one, 1});
+    window().present(0);
+    EXPECT_EQ(screen_.waitForColor(kSun).top, 100);
     done = true;
     while (window().callOnWindowThread([] {})) {
     }

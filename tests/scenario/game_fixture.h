@@ -7,10 +7,15 @@
 #include <memory>
 #include <string>
 
+#include "display/images/ygp_plugin_host.h"
+#include "display/screen/display.h"
 #include "framework/frame_runner.h"
+#include "framework/frame_timing.h"
 #include "framework/settings.h"
 #include "framework/task_list.h"
 #include "gamekit/script.h"
+#include "objects/graphics.h"
+#include "objects/text/font_system.h"
 #include "platform/encoding.h"
 #include "platform/offline/offline.h"
 #include "platform/temporary_folder.h"
@@ -26,6 +31,7 @@ class GameFixture : public FrameRunner {
   GameFixture() {
     files.paths().InitBaseDirectory(folder.path() + "/game");
     registerYrcDecoder(files);
+    images.RegisterBuiltIns();
     restart();
   }
 
@@ -41,20 +47,23 @@ class GameFixture : public FrameRunner {
   // Ends the game and starts the program anew: everything but the files is forgotten. Then MAIN is loaded, when there
   // is one; what LoadInitFiles and LoadScriptFile answer.
   int restart() {
-    game.reset();
+    end();
     world = std::make_unique<ScriptWorld>();
     if (!scripts.empty()) {
       gamekit::ScriptProject project;
       for (const auto& [name, source] : scripts) project.add(name, name, source);
       for (const auto& [name, data] : project.build()) make("SCRIPT/" + name, std::string(asText(data)));
     }
-    game =
-        std::make_unique<Game>(GameServices{*platform, *world, files, passTasks, frameTasks, *this, sound, settings});
+    game = std::make_unique<Game>(services(sound));
     if (scripts.empty()) return 0;
     ScriptEngine& engine = game->scripts;
     const int code = engine.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB");
     engine.LoadVoiceInfo("SCRIPT\\VOICEINF.DAT");
     return code ? code : engine.LoadScriptFile("MAIN");
+  }
+  void end() { game.reset(); }  // which saves the system data
+  GameServices services(SoundSystem& sound) {
+    return {*platform, *world, files, passTasks, frameTasks, *this, sound, settings, display, timing, images, fonts};
   }
   // Script steps with a frame between them, until the game ends.
   ScriptEngine::RunResult play() {
@@ -87,15 +96,25 @@ class GameFixture : public FrameRunner {
   }
   int framesLeft = 100000;
 
+  std::string log;  // all lines since the beginning
+
   TemporaryFolder folder;
   std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform({.home = folder.path() + "/home"});
   FileSystem files{platform->disk(), platform->system()};
   TaskList passTasks, frameTasks;
   SoundSystem sound{platform->mixer(), files};
   Settings settings;
+  ActiveGraphics graphics;
+  Display display;
+  FrameTiming timing;
+  YgpPluginHost images{files};
+  FontSystem fonts{platform->fonts()};
   std::map<std::string, std::string> scripts;
   std::unique_ptr<ScriptWorld> world;
   std::unique_ptr<Game> game;
+
+ private:
+  LogListener listener_{[this](Level, const std::string& line) { log += toUtf8(line) + "\n"; }};
 };
 
 }  // namespace vn

@@ -133,7 +133,7 @@ TEST_F(SoundCommandTest, PlayersAreToldThatThereIsNoSound) {
   });
   MixerCore deaf({.hasDevice = false});
   SoundSystem sound(deaf, game.files);
-  Game silent({*game.platform, *game.world, game.files, game.passTasks, game.frameTasks, game, sound, game.settings});
+  Game silent(game.services(sound));
   constexpr int kSetPrimarySoundFormat = 596;
   EXPECT_EQ(callCommand(kSetPrimarySoundFormat, silent, Args(*game.world, {0})), 2);
   EXPECT_EQ(told, 1);

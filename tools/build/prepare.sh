@@ -1,7 +1,7 @@
 # Sourced by ./play and ./check: installs missing packages and builds a preset.
 
 packages=(g++ cmake ninja-build ccache pkg-config libsdl2-dev libfreetype-dev libfontconfig-dev libvorbis-dev
-          libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libimgui-dev libxcb1-dev fonts-ipafont-gothic libpng-dev
+          libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libimgui-dev libx11-dev fonts-ipafont-gothic libpng-dev
           xvfb xdotool libgtest-dev libgmock-dev libbenchmark-dev libpixman-1-dev liblua5.4-dev)
 
 install_packages() {

@@ -301,10 +301,9 @@ void CodeMaker::computeAddress(const Expression& variable, Operand target) {
     return emit(kSlotAddress, {number(stackSlot(*local)), target});
   }
   if (variable.kind != Expression::kIndex) variable.place.fail("only a variable has an address");
-  Expression base{Expression::kName, variable.place, variable.text};
   Expression distance{Expression::kBinary, variable.place, "<<"};
-  distance.parts = {variable.parts[0], Expression{Expression::kNumber, variable.place, {}, 2}};
-  const auto [a, b] = operands(base, distance);
+  distance.parts = {variable.parts[1], Expression{Expression::kNumber, variable.place, {}, 2}};
+  const auto [a, b] = operands(variable.parts[0], distance);
   emit(kAdd, {a, b, target});
 }
 

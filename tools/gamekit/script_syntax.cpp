@@ -343,13 +343,31 @@ class Parser {
 
   Expression unary() {
     const SourcePlace place = now().place;
+    if (at("-") && tokens_[at_ + 1].text.find('.') != std::string::npos && tokens_[at_ + 1].kind != Token::kText) {
+      ++at_;
+      Expression result = operand();
+      result.real = -result.real;
+      result.number = std::bit_cast<uint32_t>(static_cast<float>(result.real));
+      return result;
+    }
     for (const char* sign : {"-", "~", "not", "&"})
       if (accept(sign)) {
         Expression result{*sign == '&' ? Expression::kAddress : Expression::kUnary, place, sign};
         result.parts.push_back(unary());
         return result;
       }
-    return operand();
+    return indexed(operand());
+  }
+
+  // What stands in front is an address, or a variable with one.
+  Expression indexed(Expression base) {
+    while (accept("[")) {
+      Expression result{Expression::kIndex, base.place};
+      result.parts = {std::move(base), expression()};
+      expect("]");
+      base = std::move(result);
+    }
+    return base;
   }
 
   Expression operand() {
@@ -383,10 +401,6 @@ class Parser {
         result.parts.push_back(expression());
         if (!at(")")) expect(",");
       }
-    } else if (accept("[")) {
-      result.kind = Expression::kIndex;
-      result.parts.push_back(expression());
-      expect("]");
     }
     return result;
   }

@@ -22,7 +22,7 @@ struct Expression {
   std::string text;  // a name, a text (UTF-8), or an operator
   uint32_t number = 0;
   double real = 0;
-  std::vector<Expression> parts;  // operands, arguments, or an index
+  std::vector<Expression> parts;  // operands, arguments, or an address and an index
 };
 
 struct Statement {

@@ -29,7 +29,7 @@ enum SurfaceFlags : uint8_t {
   kWithRegion = 2    // keeps a dirty region
 };
 
-// How a mirrored copy turns the picture. Any number above 2 counts as kMirrorAndFlip.
+// How a mirrored copy turns the picture. Numbers above 2 count as kMirrorAndFlip, in BltMirror onto 8 bits as kMirror.
 enum MirrorMode : uint8_t { kMirror = 0, kFlip = 1, kMirrorAndFlip = 2 };
 
 class DibSurface : public DibImage {
@@ -47,7 +47,7 @@ class DibSurface : public DibImage {
   bool hasAlpha() const { return hasAlpha_; }  // the alpha bytes mean something
   void setHasAlpha(bool value) { hasAlpha_ = value; }
   bool changed() const { return changed_; }
-  void clearChanged() { changed_ = false; }              // for whoever copied the change out
+  void clearChanged() { changed_ = false; }                               // for whoever copied the change out
   DirtyRegion* region() { return recording_ ? region_.get() : nullptr; }  // null when the surface keeps none
   // While off, a surface with a region keeps none: somebody else knows what has changed.
   void RecordChanges(bool on) { recording_ = on; }
@@ -185,8 +185,8 @@ class DibSurface : public DibImage {
   int BlurBlt(DibImage* source, int32_t radius, uint8_t opacity, int32_t x, int32_t y, const Rect* rect = nullptr);
   int BlurAlphaBlt(DibImage* source, int32_t radius, uint8_t opacity, int32_t x, int32_t y, const Rect* rect = nullptr);
 
-  // From whatever a script calls a picture: images, display surfaces, canvases. Without the key's notice for display
-  // surfaces. This surface needs its context (else 1).
+  // From whatever a script calls a picture: images, canvases, and display surfaces, whose key is not honoured. This
+  // surface needs its context (else 1).
   int BltFromObject(EngineBitmap* object, int32_t x, int32_t y, const Rect* rect = nullptr);
   int StretchBltFromObject(EngineBitmap* object, const Size* size, int32_t x, int32_t y, const Rect* rect = nullptr);
 

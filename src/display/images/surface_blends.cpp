@@ -39,10 +39,6 @@ int blendOntoAlpha(DibSurface& surface, DibImage* source, uint8_t opacity, const
                [&](const SurfaceBlit& blit) { CompositeRows32(blit.to(), blit.from(), opacity); });
 }
 
-Size sizeOr(const Size* size, const DibSurface& surface) {
-  return size ? *size : Size{surface.GetWidth(), surface.GetHeight()};
-}
-
 // How far the source has come for every value of the rule image: those below the soft edge all the way, those above it
 // not at all. The second half of the phases runs the picture out again.
 std::array<uint8_t, 256> ruleLevels(uint32_t phase, int32_t vagueness, uint8_t opacity) {

@@ -45,6 +45,10 @@ class SurfaceBlit {
   std::optional<SourceRows> rows_;
 };
 
+inline Size sizeOr(const Size* size, const DibSurface& surface) {
+  return size ? *size : Size{surface.GetWidth(), surface.GetHeight()};
+}
+
 // 0; 1: no pixels here or there; 2: not both 32-bit.
 int checkPair32(DibSurface& surface, DibImage* source);
 

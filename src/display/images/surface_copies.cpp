@@ -8,10 +8,6 @@ namespace vn {
 
 namespace {
 
-std::optional<Size> sizeOr(const Size* size, const DibSurface& surface) {
-  return size ? *size : Size{surface.GetWidth(), surface.GetHeight()};
-}
-
 Placement turned(uint8_t mode, Placement place) {
   place.mirrored = mode != kFlip;
   place.flipped = mode != kMirror;
@@ -131,7 +127,7 @@ int DibSurface::BltScaledMirror(uint8_t mode, DibImage* source, const Size* size
 int DibSurface::BltScaledSmooth(DibImage* source, const Size* size, int32_t x, int32_t y, const Rect* rect) {
   if (!pixels() || !source || !source->pixels()) return 1;
   Rect from = rect ? *rect : source->GetFullRect();
-  const Size target = *sizeOr(size, *this);
+  const Size target = sizeOr(size, *this);
   const int64_t width = std::abs(from.width()), height = std::abs(from.height());
   if (target.width == width && target.height == height) return copy(*this, source, {x, y, &from}, kNoColorKey);
   if (width <= 1 || height <= 1 || target.width <= width / 2 || target.height <= height / 2) {

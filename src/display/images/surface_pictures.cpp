@@ -38,9 +38,9 @@ int DibSurface::loadFile(YgpPluginHost& host, std::string_view name, uint8_t fla
   PictureTarget target(*this, flags);
   PictureNotes notes;
   if (host.cache().on()) {
-    std::string path;
-    if (host.files().FindFileAnywhere(path, name) > 0) return 4;
-    if (const SharedImage cached = host.cache().Find(path)) {
+    const std::optional<std::string> path = host.FindPicture(name);
+    if (!path) return 4;
+    if (const SharedImage cached = host.cache().Find(*path)) {
       const int result = ConvertInto(*cached, target, eightBit);
       if (result != 0) Release();
       notes = cached->notes;
@@ -71,8 +71,7 @@ int DibSurface::LoadImage8(YgpPluginHost& host, ByteView data, uint8_t flags) {
 
 int DibSurface::LoadImageFile(YgpPluginHost& host, std::string_view name, int32_t x, int32_t y, bool setPalette) {
   if (!pixels()) return 1;
-  std::string path;
-  if (host.files().FindFileAnywhere(path, name) > 0) return 2;
+  if (!host.FindPicture(name)) return 2;
   return drawPicture(host.LoadImage(name).get(), x, y, setPalette);
 }
 

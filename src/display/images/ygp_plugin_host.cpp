@@ -1,10 +1,35 @@
 #include "display/images/ygp_plugin_host.h"
 
+#include <exception>
+
 #include "display/images/bmp_loader.h"
 #include "display/images/ymg_loader.h"
 #include "platform/disk.h"
+#include "platform/log.h"
 
 namespace vn {
+
+namespace {
+
+// Loaders are given outside data, and some come from outside themselves: what they throw is a failure like others.
+template <class Work>
+int guarded(Work work) {
+  try {
+    return work();
+  } catch (const std::exception& error) {
+    logWarning(std::string("a picture loader failed: ") + error.what());
+    return kYgpFailed;
+  }
+}
+
+int decode(const ImageLoaderObject& loader, ByteView data, DecodedImage& image) {
+  return guarded([&] { return loader.Decode(data, image); });
+}
+
+void logNoPicture(std::string_view name) { logWarning("there is no such picture: " + std::string(name)); }
+void logBadPicture(std::string_view path) { logWarning("cannot be decoded as a picture: " + std::string(path)); }
+
+}  // namespace
 
 YgpPluginHost::YgpPluginHost(FileSystem& files)
     : DecoderRegistry<ImageLoaderObject>(files, {"Ygp", "LoadObject"}), files_(files) {}
@@ -21,21 +46,38 @@ YgpPluginHost::Loader YgpPluginHost::FindLoaderByContent(ByteView data, std::str
 
 SharedImage YgpPluginHost::DecodeMemory(ByteView data, std::string_view fileName, const ImageLoaderObject* loader) {
   auto image = std::make_shared<DecodedImage>();
-  if (loader && loader->Decode(data, *image) == kYgpDone) return image;
+  if (loader && decode(*loader, data, *image) == kYgpDone) return image;
   const Loader other = FindLoaderByContent(data, fileName);
-  return other && other.get() != loader && other->Decode(data, *image) == kYgpDone ? image : nullptr;
+  return other && other.get() != loader && decode(*other, data, *image) == kYgpDone ? image : nullptr;
+}
+
+std::optional<std::string> YgpPluginHost::FindPicture(std::string_view name) {
+  std::string path;
+  if (files_.FindFileAnywhere(path, name) <= 0) return path;
+  logNoPicture(name);
+  return {};
+}
+
+bool YgpPluginHost::readFile(std::string_view name, MemoryBlock& file, std::string& path) {
+  if (files_.LoadFile(name, heapBlocks(), file, &path) == 0) return true;
+  logNoPicture(name);
+  return false;
 }
 
 SharedImage YgpPluginHost::LoadImage(std::string_view name) {
-  std::string path;
   if (cache_.on()) {
-    if (files_.FindFileAnywhere(path, name) > 0) return nullptr;
-    if (SharedImage cached = cache_.Find(path)) return cached;
+    const std::optional<std::string> found = FindPicture(name);
+    if (!found) return nullptr;
+    if (SharedImage cached = cache_.Find(*found)) return cached;
   }
+  std::string path;
   MemoryBlock file;
-  if (files_.LoadFile(name, heapBlocks(), file, &path) != 0) return nullptr;
+  if (!readFile(name, file, path)) return nullptr;
   SharedImage image = DecodeMemory(file.bytes(), path, FindByExtension(name).get());
-  if (image) cache_.Insert(image, path);
+  if (image)
+    cache_.Insert(image, path);
+  else
+    logBadPicture(path);
   return image;
 }
 
@@ -48,18 +90,20 @@ int YgpPluginHost::DecodeMemoryInto(ByteView data, DecodeTarget& target, bool ei
 int YgpPluginHost::DecodeFileInto(std::string_view name, DecodeTarget& target, bool eightBit, PictureNotes& notes) {
   std::string path;
   MemoryBlock file;
-  if (files_.LoadFile(name, heapBlocks(), file, &path) != 0) return kYgpNoFile;
+  if (!readFile(name, file, path)) return kYgpNoFile;
   const Loader loader = FindByExtension(name);
   if (loader && decodeInto(file.bytes(), *loader, target, eightBit, notes, path) == 0) return 0;
-  return DecodeMemoryInto(file.bytes(), target, eightBit, notes, path);
+  const int code = DecodeMemoryInto(file.bytes(), target, eightBit, notes, path);
+  if (code != 0) logBadPicture(path);
+  return code;
 }
 
 int YgpPluginHost::decodeInto(ByteView data, const ImageLoaderObject& loader, DecodeTarget& target, bool eightBit,
                               PictureNotes& notes, std::string_view fileName) {
-  int code = loader.DecodeInto(data, target, eightBit, notes);
+  int code = guarded([&] { return loader.DecodeInto(data, target, eightBit, notes); });
   if (code == kYgpNotOffered) {
     auto image = std::make_shared<DecodedImage>();
-    if (loader.Decode(data, *image) != kYgpDone) return 1;
+    if (decode(loader, data, *image) != kYgpDone) return 1;
     if (!fileName.empty()) cache_.Insert(image, fileName);
     code = ConvertInto(*image, target, eightBit);
     if (code == kYgpDone) notes = image->notes;
@@ -80,9 +124,11 @@ int YgpPluginHost::SaveImage(std::string_view name, int format, const PictureToS
   const std::optional<HostPath> target = files_.paths().forWriting(path);
   if (!target) return kYgpNoFile;
   Bytes file;
-  const int code = loader->Save(format, picture, [&](ByteView part) {
-    file.insert(file.end(), part.begin(), part.end());
-    return true;
+  const int code = guarded([&] {
+    return loader->Save(format, picture, [&](ByteView part) {
+      file.insert(file.end(), part.begin(), part.end());
+      return true;
+    });
   });
   if (code != kYgpDone) return code;
   if (!replaceFile(files_.disk(), *target, file)) return kYgpNoFile;

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -25,6 +26,8 @@ class YgpPluginHost : public DecoderRegistry<ImageLoaderObject> {
   // `data` are the file's first bytes or all of them.
   Loader FindLoaderByContent(ByteView data, std::string_view fileName) const;
 
+  std::optional<std::string> FindPicture(std::string_view name);  // the file's path; nothing, and a log line: not there
+
   // Decoding. Without a loader, or when it fails, the content decides.
   SharedImage DecodeMemory(ByteView data, std::string_view fileName = {}, const ImageLoaderObject* loader = nullptr);
   SharedImage LoadImage(std::string_view name);  // through the cache
@@ -45,6 +48,7 @@ class YgpPluginHost : public DecoderRegistry<ImageLoaderObject> {
   FileSystem& files() { return files_; }
 
  private:
+  bool readFile(std::string_view name, MemoryBlock& file, std::string& path);
   int decodeInto(ByteView data, const ImageLoaderObject& loader, DecodeTarget& target, bool eightBit,
                  PictureNotes& notes, std::string_view fileName);
 

@@ -16,7 +16,6 @@ constexpr uint32_t kBlink = 400;  // milliseconds between two looks at the text 
 Dialog::Dialog(SdlWindow& window) : window_(window), ui_(window.fontFile()) {}
 
 Dialog::~Dialog() {
-  if (textInput_) SDL_StopTextInput();
   ui_.dropTexture();
   if (screen_) std::erase(screen_->layers, &ui_);
   if (begun_) window_.endModal(*this);
@@ -89,8 +88,9 @@ void Dialog::describe() {
   ui_.setFontHeight(own_ || !screen_ ? 16 : std::clamp(described_.height / 45, 16, 64));
   const bool changed = ui_.describe(described_, [this] { drawPanel(); });
   stale_ = false;
-  if (std::exchange(textInput_, ui_.wantsText()) != ui_.wantsText()) {
-    textInput_ ? SDL_StartTextInput() : SDL_StopTextInput();
+  // Asked anew each time: a dialog above this one may have changed it.
+  if (ui_.wantsText() != (SDL_IsTextInputActive() == SDL_TRUE)) {
+    ui_.wantsText() ? SDL_StartTextInput() : SDL_StopTextInput();
   }
   window_.cursors().lend(ui_.overText() ? Cursor::kText : Cursor::kArrow);
   if (!changed && !exposed_) return;

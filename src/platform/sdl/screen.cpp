@@ -86,6 +86,12 @@ std::string Screen::rendererName() const {
   return SDL_GetRendererInfo(renderer_, &info) == 0 ? info.name : "";
 }
 
+int32_t Screen::refreshRate() const {
+  SDL_DisplayMode mode;
+  const bool known = SDL_GetCurrentDisplayMode(std::max(0, SDL_GetWindowDisplayIndex(window_)), &mode) == 0;
+  return known && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
+}
+
 void Screen::dropTextures() {
   if (texture_) SDL_DestroyTexture(texture_);
   texture_ = nullptr;
@@ -141,10 +147,8 @@ bool Screen::draw(bool wait) {
   if (!waits) return false;
 
   // Some displays promise to wait and don't. A few quick pictures in a row may just fill a queue.
-  SDL_DisplayMode mode;
-  const int rate = SDL_GetWindowDisplayMode(window_, &mode) == 0 && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
   const uint64_t now = SDL_GetPerformanceCounter();
-  const bool quick = (now - lastShown_) * static_cast<uint64_t>(rate) * 2 < SDL_GetPerformanceFrequency();
+  const bool quick = (now - lastShown_) * static_cast<uint64_t>(refreshRate()) * 2 < SDL_GetPerformanceFrequency();
   lastShown_ = now;
   quick_ = quick ? quick_ + 1 : 0;
   if (quick_ >= 8) refused_ = true;

@@ -46,6 +46,7 @@ class Screen {
   uint32_t id() const { return SDL_GetWindowID(window_); }
   Size size() const;
   std::string rendererName() const;
+  int32_t refreshRate() const;  // of the monitor that it is on
 
   std::vector<Ui*> layers;  // from below to above; theirs to take out before they die
   Filter filter = Filter::kLinear;

@@ -16,7 +16,7 @@ SdlWindow::SdlWindow(std::function<std::string()> fontFile, std::function<bool()
         wake.type = SDL_USEREVENT;
         SDL_PushEvent(&wake);
       }),
-      findFont_(std::move(fontFile)),
+      fontFile_(std::move(fontFile)),
       called_(std::move(called)) {}
 
 SdlWindow::~SdlWindow() { close(); }
@@ -29,17 +29,11 @@ void SdlWindow::run(const std::function<void()>& work) {
   }
 }
 
-const std::string& SdlWindow::fontFile() {
-  if (findFont_) {
-    fontFile_ = findFont_();
-    if (fontFile_.empty()) logWarning("No Japanese font is installed: dialogs and menus cannot show their text");
-    findFont_ = nullptr;
-  }
-  return fontFile_;
-}
-
 Menu& SdlWindow::menu() {
-  if (!menu_) menu_ = std::make_unique<Menu>(fontFile());
+  if (!menu_) {
+    menu_ = std::make_unique<Menu>(fontFile());
+    if (screen_) screen_->layers.insert(screen_->layers.begin(), &menu_->ui);
+  }
   return *menu_;
 }
 
@@ -50,7 +44,7 @@ bool SdlWindow::open(const WindowOptions& options) {
     if (screen_) close();
     calls_.refuse(false);
     if (!startVideo()) return;
-    options_ = options;
+    canMaximise_ = options.canMaximise;
     windowedClient_ = {std::max(1, options.client.width), std::max(1, options.client.height)};
     arrangeMenu();
     const int32_t height = windowedClient_.height + barOffset();
@@ -86,12 +80,11 @@ bool SdlWindow::open(const WindowOptions& options) {
     SDL_ShowWindow(window);
     present(0);
     // Keys that the player holds at the start become known with the focus.
-    for (int i = 0; i < 20 && (SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) == 0; ++i) {
-      SDL_Delay(5);
-      SDL_PumpEvents();
-    }
+    for (int i = 0; i < 20 && !active(); ++i) pump(5);
     const std::lock_guard lock(mutex_);
-    state_.active = (SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) != 0;
+    std::erase_if(events_, [](const WindowEvent& event) {  // that was the desktop
+      return event.kind == WindowEvent::kMoved || event.kind == WindowEvent::kResized;
+    });
     opened = true;
   });
   return opened;
@@ -117,7 +110,6 @@ bool SdlWindow::isOpen() const {
 
 void SdlWindow::setTitle(const std::string& title) {
   run([&] {
-    options_.title = title;
     if (screen_) SDL_SetWindowTitle(screen_->window(), toUtf8(title).c_str());
   });
 }
@@ -219,7 +211,10 @@ bool SdlWindow::setFullScreen(bool on, int32_t monitor) {
       uncoverMonitor(window, windowedPosition_, {windowedClient_.width, windowedClient_.height + barOffset()});
       return true;
     };
-    if (!was) SDL_GetWindowPosition(window, &windowedPosition_.x, &windowedPosition_.y);
+    if (!was) {
+      SDL_PumpEvents();  // the window may just have been moved
+      SDL_GetWindowPosition(window, &windowedPosition_.x, &windowedPosition_.y);
+    }
     done = become(on);
     if (!done) {
       logWarning(std::string("The desktop refuses the full screen: ") + SDL_GetError());
@@ -258,9 +253,7 @@ void SdlWindow::arrangeMenu() {
 void SdlWindow::setMenu(std::vector<MenuItem> items) {
   run([&] {
     if (!menu_ && items.empty()) return;
-    const bool fresh = !menu_;
     menu().setItems(std::move(items));
-    if (fresh && screen_) screen_->layers.insert(screen_->layers.begin(), &menu_->ui);
     arrangeMenu();
   });
 }
@@ -275,10 +268,7 @@ void SdlWindow::showMenu(bool on) {
 void SdlWindow::openMenuAt(Point position, std::vector<MenuItem> items) {
   run([&] {
     if (!screen_ || items.empty()) return;
-    const bool fresh = !menu_;
-    menu();
-    if (fresh) screen_->layers.insert(screen_->layers.begin(), &menu_->ui);
-    menu_->openAt(toClient(position, picture_.size(), screen_->pictureArea), std::move(items));
+    menu().openAt(toClient(position, picture_.size(), screen_->pictureArea), std::move(items));
     followMenu();
   });
 }
@@ -305,13 +295,11 @@ void SdlWindow::layOut() {
   const Rect place = placePicture(picture_.size(), client);
   screen_->pictureArea = place.moved(0, barOffset());
   stale_ = true;
-  SDL_DisplayMode mode;
-  const bool known = SDL_GetWindowDisplayMode(screen_->window(), &mode) == 0 && mode.refresh_rate > 0;
   {
     const std::lock_guard lock(mutex_);
     state_.client = client;
     state_.place = place;
-    state_.refreshRate = known ? mode.refresh_rate : 60;
+    state_.refreshRate = screen_->refreshRate();
   }
   notePosition();
 }

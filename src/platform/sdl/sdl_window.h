@@ -1,5 +1,5 @@
 // The program's window on SDL: pumps its events, keeps pointer and keys, and lays out picture, bars and menu bar. The
-// platform owns it. Members above the first comment about threads belong to the window thread.
+// platform owns it.
 #pragma once
 
 #include <SDL.h>
@@ -80,7 +80,7 @@ class SdlWindow final : public Window {
 
   // For the dialogs, on the window thread.
   Screen* screen() { return screen_.get(); }
-  const std::string& fontFile();
+  std::string fontFile() const { return fontFile_(); }
   Cursors& cursors() { return cursors_; }
   Size pictureSize() const { return picture_.size(); }
   Rect pictureInWindow() const { return screen_ ? screen_->pictureArea : Rect{}; }
@@ -89,8 +89,8 @@ class SdlWindow final : public Window {
   void beginModal(Modal& modal);
   void endModal(Modal& modal);
   void redraw() { stale_ = true; }
-  // Handles what has come, waiting for it at most so long; then draws again what is stale.
-  // True when it served a call of another thread.
+  // Handles what has come, waiting for it at most so long, and draws again what is stale. True when it served a call of
+  // another thread.
   bool pump(uint32_t milliseconds);
 
  private:
@@ -129,18 +129,17 @@ class SdlWindow final : public Window {
   void applyTextInput();
 
   WindowCalls calls_;
-  std::function<std::string()> findFont_;
-  std::function<bool()> called_;
-  std::string fontFile_;
+  const std::function<std::string()> fontFile_;
+  const std::function<bool()> called_;
   Cursors cursors_;
   std::unique_ptr<Screen> screen_;
   std::unique_ptr<Menu> menu_;
-  WindowOptions options_;
   std::vector<Modal*> modals_;
   Size windowedClient_;
   Point windowedPosition_{};
   Filter filter_ = Filter::kLinear;
   uint32_t barColor_ = 0;
+  bool canMaximise_ = false;
   bool menuWanted_ = true, menuKeyF10_ = true, menuHadPointer_ = false;
   bool menuKeyAlone_ = false;  // Alt or F10 is down and nothing else was pressed since
   bool stale_ = false, sessionEnded_ = false;

@@ -137,6 +137,9 @@ void SdlWindow::dispatch(const SDL_Event& event) {
       if (event.drop.file) dropped_.emplace_back(event.drop.file);
       SDL_free(event.drop.file);
       return;
+    case SDL_DROPTEXT:
+      SDL_free(event.drop.file);
+      return;
     case SDL_DROPCOMPLETE:
       if (!dropped_.empty() && modals_.empty()) {
         WindowEvent drop{WindowEvent::kDrop};
@@ -198,7 +201,7 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
       if (set(&State::minimised, true)) push(WindowEvent::kMinimised);
       break;
     case SDL_WINDOWEVENT_MAXIMIZED:
-      if (options_.canMaximise && !fullScreen()) {
+      if (canMaximise_ && !fullScreen()) {
         SDL_RestoreWindow(screen_->window());
         push(WindowEvent::kMaximise);
       }
@@ -251,9 +254,7 @@ void SdlWindow::movedTo(Point inWindow) {
     before = std::exchange(state_.pointer, pixel);
   }
   if (pixel && pixel != before) {
-    WindowEvent event{WindowEvent::kPointer};
-    event.position = *pixel;
-    push(std::move(event));
+    push({WindowEvent::kPointer, 0, false, *pixel});
   } else if (!pixel && before) {
     push(WindowEvent::kPointerLeft);
   }
@@ -355,13 +356,11 @@ void SdlWindow::handleInput(const SDL_Event& event) {
       const std::optional<Point> at = pointer();
       if (!down && !heldButtons_[static_cast<size_t>(code)]) break;
       heldButtons_[static_cast<size_t>(code)] = down;
-      WindowEvent button{down ? WindowEvent::kButtonDown : WindowEvent::kButtonUp, code};
-      button.position = at.value_or(Point{-1, -1});
-      push(std::move(button));
+      push({down ? WindowEvent::kButtonDown : WindowEvent::kButtonUp, code, false, at.value_or(Point{-1, -1})});
       break;
     }
     case SDL_MOUSEWHEEL:
-      if (event.wheel.y != 0) push({WindowEvent::kWheel, event.wheel.y});
+      if (event.wheel.y != 0) push({WindowEvent::kWheel, event.wheel.y, false, pointer().value_or(Point{-1, -1})});
       break;
     default:
       break;
@@ -373,10 +372,8 @@ void SdlWindow::handleKey(const SDL_KeyboardEvent& event) {
   if (code == 0) return;
   const bool down = event.type == SDL_KEYDOWN;
   if (!down && !heldKeys_[static_cast<size_t>(code)]) return;
-  WindowEvent key{down ? WindowEvent::kKeyDown : WindowEvent::kKeyUp, code};
-  key.repeated = event.repeat != 0;
   heldKeys_[static_cast<size_t>(code)] = down;
-  push(std::move(key));
+  push({down ? WindowEvent::kKeyDown : WindowEvent::kKeyUp, code, event.repeat != 0});
 }
 
 void SdlWindow::beginModal(Modal& modal) {

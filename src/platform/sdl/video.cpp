@@ -75,6 +75,7 @@ bool startVideo() {
   if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
   static bool refused = false;
   if (refused) return false;
+  surviveDesktopErrors();  // first: SDL has an own way with errors, and goes back to what it found
   // Without a display SDL offers drivers that show nothing, where a question would wait for ever.
   refused = SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || driverIs({"offscreen", "dummy", "evdev"}) ||
             SDL_GetNumVideoDisplays() < 1;

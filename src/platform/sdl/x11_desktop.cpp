@@ -1,9 +1,7 @@
 #include "platform/sdl/x11_desktop.h"
 
-#include <xcb/xcb.h>
+#include <X11/Xlib.h>
 
-#include <cstdlib>
-#include <cstring>
 #include <memory>
 
 #include "platform/encoding.h"
@@ -12,52 +10,50 @@ namespace vn {
 namespace {
 
 struct Disconnect {
-  void operator()(xcb_connection_t* desktop) const { xcb_disconnect(desktop); }
+  void operator()(Display* desktop) const { XCloseDisplay(desktop); }
 };
-using Desktop = std::unique_ptr<xcb_connection_t, Disconnect>;
+using Desktop = std::unique_ptr<Display, Disconnect>;
 
-Desktop connect() {
-  Desktop desktop(xcb_connect(nullptr, nullptr));
-  return xcb_connection_has_error(desktop.get()) ? nullptr : std::move(desktop);
-}
-
-xcb_window_t root(const Desktop& desktop) { return xcb_setup_roots_iterator(xcb_get_setup(desktop.get())).data->root; }
-
-// What a property of a window holds; empty when there is none.
-std::string readProperty(const Desktop& desktop, xcb_window_t window, const char* name) {
-  xcb_connection_t* const to = desktop.get();
-  const auto length = static_cast<uint16_t>(std::strlen(name));
-  xcb_intern_atom_reply_t* atom = xcb_intern_atom_reply(to, xcb_intern_atom(to, 1, length, name), nullptr);
-  if (!atom) return {};
-  const auto cookie = xcb_get_property(to, 0, window, atom->atom, XCB_GET_PROPERTY_TYPE_ANY, 0, 16384);
-  std::free(atom);
-  xcb_get_property_reply_t* reply = xcb_get_property_reply(to, cookie, nullptr);
-  if (!reply) return {};
-  std::string value(static_cast<const char*>(xcb_get_property_value(reply)),
-                    static_cast<size_t>(xcb_get_property_value_length(reply)));
-  std::free(reply);
+// What a property of a window holds; empty when there is none. Windows are given as long numbers.
+std::string readProperty(const Desktop& desktop, ::Window window, const char* name) {
+  const Atom property = XInternAtom(desktop.get(), name, True);
+  Atom type;
+  int bits = 0;
+  unsigned long items = 0, rest;
+  unsigned char* data = nullptr;
+  if (property == None || XGetWindowProperty(desktop.get(), window, property, 0, 16384, False, AnyPropertyType, &type,
+                                             &bits, &items, &rest, &data) != Success) {
+    return {};
+  }
+  const size_t width = bits == 32 ? sizeof(long) : static_cast<size_t>(bits) / 8;
+  std::string value(reinterpret_cast<const char*>(data), data ? items * width : 0);
+  if (data) XFree(data);
   return value;
 }
 
 }  // namespace
 
+void surviveDesktopErrors() {
+  XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+}
+
+bool desktopManagesWindows() {
+  const Desktop desktop(XOpenDisplay(nullptr));
+  return desktop && !readProperty(desktop, DefaultRootWindow(desktop.get()), "_NET_SUPPORTING_WM_CHECK").empty();
+}
+
 std::vector<std::string> desktopWindowTitles() {
   std::vector<std::string> titles;
-  const Desktop desktop = connect();
+  const Desktop desktop(XOpenDisplay(nullptr));
   if (!desktop) return titles;
-  const std::string windows = readProperty(desktop, root(desktop), "_NET_CLIENT_LIST");
-  for (size_t at = 0; at + sizeof(xcb_window_t) <= windows.size(); at += sizeof(xcb_window_t)) {
-    xcb_window_t window;
-    std::memcpy(&window, &windows[at], sizeof window);
+  const std::string windows = readProperty(desktop, DefaultRootWindow(desktop.get()), "_NET_CLIENT_LIST");
+  for (size_t at = 0; at + sizeof(long) <= windows.size(); at += sizeof(long)) {
+    ::Window window;
+    windows.copy(reinterpret_cast<char*>(&window), sizeof window, at);
     const std::string title = readProperty(desktop, window, "_NET_WM_NAME");
     if (!title.empty()) titles.push_back(fromUtf8(title));
   }
   return titles;
-}
-
-bool desktopManagesWindows() {
-  const Desktop desktop = connect();
-  return desktop && !readProperty(desktop, root(desktop), "_NET_SUPPORTING_WM_CHECK").empty();
 }
 
 }  // namespace vn

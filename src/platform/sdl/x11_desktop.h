@@ -6,8 +6,10 @@
 
 namespace vn {
 
-std::vector<std::string> desktopWindowTitles();  // code page 932
+// A request that comes too late, for a window that has just closed, would else end the program. SDL sends such ones.
+void surviveDesktopErrors();
 // A bare X server has nobody who could give a window the whole screen.
 bool desktopManagesWindows();
+std::vector<std::string> desktopWindowTitles();  // code page 932
 
 }  // namespace vn

@@ -9,8 +9,10 @@ namespace vn {
 
 // One line for each family file of this folder.
 #define COMMAND_FAMILIES(FAMILY) \
+  FAMILY(canvasCommands)         \
   FAMILY(controlCommands)        \
   FAMILY(fileCommands)           \
+  FAMILY(imageCommands)          \
   FAMILY(pathCommands)           \
   FAMILY(soundBufferCommands)    \
   FAMILY(soundChannelCommands)   \

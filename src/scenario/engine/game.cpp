@@ -1,5 +1,6 @@
 #include "scenario/engine/game.h"
 
+#include "display/screen/display.h"
 #include "platform/threads.h"
 
 namespace vn {
@@ -13,7 +14,12 @@ Game::Game(const GameServices& services)
       preloader(files, blocks),
       fileObjects(world.handles, Family::kFile),
       fileList(files, blocks),
-      channels(sound) {}
+      effects(files),
+      transitions(files),
+      screen(world.handles, display.primitives),
+      channels(sound) {
+  transitions.RegisterBuiltIns();
+}
 Game::~Game() = default;
 
 int Game::RestartMain(bool positive) {

@@ -9,8 +9,11 @@
 #include <optional>
 
 #include "base/random.h"
+#include "effects/layer/dcp_plugin_host.h"
+#include "effects/transitions/tcp_plugin_host.h"
 #include "resources/file_list.h"
 #include "resources/preloader.h"
+#include "scenario/engine/screen_object_host.h"
 #include "scenario/engine/script_blocks.h"
 #include "scenario/engine/script_engine.h"
 #include "scenario/engine/script_objects.h"
@@ -20,9 +23,13 @@
 
 namespace vn {
 
+class Display;
 class FrameRunner;
+class FrameTiming;
 class Platform;
 class TaskList;
+class YgpPluginHost;
+struct FontSystem;
 struct Settings;
 
 struct GameServices {
@@ -34,6 +41,10 @@ struct GameServices {
   FrameRunner& frames;
   SoundSystem& sound;
   Settings& settings;
+  Display& display;
+  FrameTiming& timing;
+  YgpPluginHost& images;
+  FontSystem& fonts;
 };
 
 struct Game : GameServices {
@@ -57,6 +68,10 @@ struct Game : GameServices {
   FilePreloader preloader;
   ScriptObjects<FileObject> fileObjects;
   FileList fileList;
+
+  DcpPluginHost effects;
+  TcpPluginHost transitions;
+  ScreenObjectHost screen;
 
   SoundChannelManager channels;
   int32_t musicNumber = 0;  // that PlayBgmByNumber has started, 0 for none

@@ -6,12 +6,15 @@
 
 namespace vn {
 
-ScriptEngine::~ScriptEngine() { SaveSystemData(); }
+ScriptEngine::~ScriptEngine() {
+  if (!systemDataName.empty()) SaveVariables();
+  if (!blockFlagFileName.empty()) SaveBlockFlags();
+}
 
 int ScriptEngine::LoadScriptFile(std::string_view name, ScriptContext* context) {
   const std::string file = "SCRIPT\\" + std::string(name) + ".SOB";
   const int code = LoadScript(file, context);
-  if (code) logError(file + (code == 1 ? " cannot be read" : code == 2 ? " is no script of this game" : " is damaged"));
+  if (code) logError(file + (code == 1 ? " cannot be read" : code == 2 ? " is no script of this game" : " cannot be started"));
   return code;
 }
 

@@ -14,7 +14,7 @@ namespace vn {
 class ScriptEngine : public ScriptVm {
  public:
   using ScriptVm::ScriptVm;
-  ~ScriptEngine();  // saves the system data
+  ~ScriptEngine();  // saves the system data and the flags of scripts
 
   // Loads "SCRIPT\NAME.SOB"; the codes of LoadScript.
   int LoadScriptFile(std::string_view name, ScriptContext* context = nullptr);

@@ -78,7 +78,8 @@ int ScriptEngine::LoadVariables() {
   ByteReader values(data ? ByteView(*data) : ByteView());
   const uint32_t groups = values.u32();
   const ByteView groupValues = values.bytes(size_t{groups} * 6);
-  if (!reader.ok() || !values.ok() || !variables.MatchesVariables(values)) {
+  ByteReader rest = values;
+  if (!reader.ok() || !variables.MatchesVariables(rest) || !rest.atEnd()) {
     keepDamagedFile(systemDataName);
     return 2;
   }
@@ -196,8 +197,8 @@ int ScriptEngine::ReadVariablesFile(std::string_view name) {
   ByteWriter stream;
   stream.u8(persist);
   stream.bytes(*values);
-  ByteReader from(stream.data());
-  return variables.MatchesVariables(from) && variables.ReadVariables(from) == 0 ? 0 : 2;
+  ByteReader from(stream.data()), rest = from;
+  return variables.MatchesVariables(rest) && rest.atEnd() && variables.ReadVariables(from) == 0 ? 0 : 2;
 }
 
 }  // namespace vn

@@ -36,7 +36,13 @@ class ScriptObjects {
     if (code == 0) variable.set(0);
     return code;
   }
+  template <class Test>
+  void RemoveIf(Test test) {
+    std::erase_if(objects_, [&](const auto& object) { return test(*object); });
+  }
   void Clear() { objects_.clear(); }
+  auto begin() const { return objects_.begin(); }  // in the order in which they were made
+  auto end() const { return objects_.end(); }
   size_t size() const { return objects_.size(); }
 
  private:

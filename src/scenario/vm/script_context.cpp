@@ -60,7 +60,9 @@ StepResult ScriptContext::fail(Address operation, const char* reason) {
 }
 
 StepResult ScriptContext::Step() {
-  if (vm_.nesting >= kDeepestNesting || !stack_) return fail(ip_, "scripts run inside each other without end");
+  if (!stack_) return fail(ip_, "there is no memory for its stack");
+  if (vm_.nesting >= kDeepestNesting) return fail(ip_, "scripts run inside each other without end");
+  if (vm_.nesting == 0) memory_.takeFault();  // of somebody else, since the last step
   ++vm_.nesting;
   const StepResult result = run();
   --vm_.nesting;

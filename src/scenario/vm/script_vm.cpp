@@ -57,7 +57,10 @@ int ScriptVm::LoadScript(std::string_view fileName, ScriptContext* context) {
     block = blocks.find(toUpper(name));
     if (block < 0) return 2;
   }
-  if (!linkCode(reader, fileName, block)) return 3;
+  if (!linkCode(reader, fileName, block)) {
+    logError(std::string(fileName) + " is damaged");
+    return 3;
+  }
   if (!context) context = &this->context;
   context->SetInstructionPointer(GetCurrentCode());
   if (!context->PushEndMarker()) {
@@ -132,7 +135,11 @@ void ScriptVm::logScriptError(Address operation, std::string_view reason) const 
   for (const CodeRecord& record : code_)
     if (operation - record.code.address() < record.size)
       place = record.file + ", offset " + std::to_string(operation - record.code.address());
-  if (memory.contains(operation, 4)) place += ", operation " + std::to_string(memory.word(operation));
+  if (memory.contains(operation, 8)) {
+    const Word number = memory.word(operation), command = memory.word(operation + 4) - kCommandToken;
+    place += ", operation " + std::to_string(number);
+    if (number == 5 && command < kCommandCount) place += " (" + std::string(kCommandNames[command]) + ")";
+  }
   logError("Script stopped: " + place + ": " + std::string(reason));
 }
 

@@ -129,7 +129,7 @@ int UserVariables::ReadVariables(ByteReader& from) {
   return from.ok() ? 0 : 1;
 }
 
-bool UserVariables::MatchesVariables(ByteReader from) const {
+bool UserVariables::MatchesVariables(ByteReader& from) const {
   const auto persist = static_cast<Persist>(from.u8());
   for (const Entry& entry : entries_)
     if (stored(entry, persist) && (from.u8() != entry.type || !from.skip(entry.size))) return false;

@@ -48,9 +48,9 @@ class UserVariables {
   // The stored stream: one byte `persist`, then for each variable of that kind its type and its value.
   void WriteVariables(ByteWriter& to, Persist persist, bool fromSnapshot = false) const;
   // 0; 1 when the stream does not fit the variables: what came before the fault is then kept. Loaders that must not
-  // change anything by halves ask MatchesVariables first.
+  // change anything by halves ask MatchesVariables first; it passes over the same bytes.
   int ReadVariables(ByteReader& from);
-  bool MatchesVariables(ByteReader from) const;
+  bool MatchesVariables(ByteReader& from) const;
 
  private:
   bool selected(const Entry& entry, VariableSelector selector) const;

@@ -1,0 +1,83 @@
+// The program: owns everything that a game needs, starts it in a fixed order, runs it and ends it. RunProgram makes the
+// one. Each part is a file of this folder:
+//
+//   start_up        the order of the start, with every refusal
+//   settings_store  the settings records, their files, and the folders of the player's files
+//   frame_loop      one frame after the other, from any depth
+//   screen_output   shows what the game composes in the window
+//   window_shell    the window around it: place, screen mode, menu and its commands, closing, pointer
+//   start_log       what the program found on the machine
+//   messages        boxes for the player
+//
+// The game runs on the window thread or, when the settings say so, on a thread of its own. Either way one thread takes
+// the window's events, runs the scripts and shows the frames; the other only serves the window. So the parts need no
+// locks.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "app/frame_loop.h"
+#include "app/messages.h"
+#include "app/settings_store.h"
+#include "app/window_shell.h"
+#include "framework/frame_timing.h"
+#include "framework/input_manager.h"
+#include "framework/key_bindings.h"
+#include "framework/monitor_list.h"
+#include "framework/processor_info.h"
+#include "framework/stop_state.h"
+#include "framework/task_list.h"
+#include "platform/platform.h"
+#include "resources/file_system.h"
+#include "sound/sound_system.h"
+
+namespace vn {
+
+struct Game;
+struct ScriptWorld;
+
+// Why a start ended; 0 to 13 are also what the program tells who started it.
+enum StartResult : int {
+  kStarted = 0,
+  kNoResources = 1,
+  kOtherCopyRuns = 3,  // it has come to the front; the program's exit code is 0
+  kBadDesktop = 5,
+  kNoLog = 6,
+  kNoCanvas = 7,
+  kNoWindow = 11,
+  kNoScreenMode = 12,
+  kNoDevices = 13,
+  kScriptsFailed = 14,
+};
+
+class GameApp {
+ public:
+  explicit GameApp(Platform& platform);
+  ~GameApp();
+  GameApp(const GameApp&) = delete;
+
+  int Run(const std::vector<std::string>& arguments);  // as RunProgram
+
+  Platform& platform;
+  StopState stop;
+  FileSystem files{platform.disk(), platform.system()};
+  InputManager input{platform.window()};
+  KeyBindingTable keys{&input};
+  Messages messages{platform, input};
+  SettingsStore store{files, messages};
+  Settings& settings = store.settings;
+  ProcessorInfo processor{};
+  MonitorList monitors;
+  FrameTiming timing;
+  SoundSystem sound{platform.mixer(), files};
+  TaskList passTasks, frameTasks;
+  WindowShell window{*this};
+  FrameLoop frames{*this};
+
+  std::unique_ptr<ScriptWorld> world;
+  std::unique_ptr<Game> game;  // from the start of the scripts to the end of the program
+};
+
+}  // namespace vn

@@ -1,0 +1,48 @@
+// The window around the game: its place and screen mode, its menu with the commands, closing, the end of the session,
+// dropped files, and the pointer's way between desktop and game screen. The application owns the one shell. The frame
+// loop hands it all of the window's events and calls Update once a frame; so everything here runs on the game's thread,
+// and dialogs stop the game's frames.
+#pragma once
+
+#include "scenario/engine/window_commands.h"
+
+namespace vn {
+
+class GameApp;
+struct WindowEvent;
+
+class WindowShell : public WindowCommands {
+ public:
+  explicit WindowShell(GameApp& app) : app_(app) {}
+
+  // --- Start-up calls these, in this order, when the settings are read (start_up.cpp), which decides the screen mode.
+  bool DesktopFits();  // some monitor can hold the window
+  bool Open();         // makes the window where the settings want it, with its menu
+  // False when it is refused; everything is then as before. The settings hold the mode afterwards.
+  bool SwitchScreenMode(bool fullScreen);
+
+  // --- The frame loop calls these.
+  void Handle(const WindowEvent& event);  // every event; the input devices have seen it before
+  void Update();                          // once a frame, before the input devices begin the next one
+
+  // --- The end: remembers the place in the settings, and closes.
+  void Close();
+
+  void EnableMenuCommand(MenuCommand command, bool enable) override;
+  bool IsMenuCommandEnabled(MenuCommand command) const override;
+  bool InvokeCommand(WindowCommand command, bool wait) override;
+  SystemDialog openDialog() const override { return openDialog_; }
+  uint8_t fullScreenAvailability() const override;
+  bool screenModeSwitchingAllowed() const override;
+  void AllowScreenModeSwitching(bool allow) override;
+  int ChangeScreenMode(bool fullScreen) override;
+  bool TakeScreenModeSwitched() override;
+  int SetWindowSize(int32_t preset) override;
+  void SetSystemKeyMode(uint8_t mode) override;
+
+ private:
+  GameApp& app_;
+  SystemDialog openDialog_ = SystemDialog::kNone;
+};
+
+}  // namespace vn

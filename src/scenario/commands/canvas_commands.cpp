@@ -1,0 +1,79 @@
+// The canvases of scripts, their pairs, and the transitions between them. Canvases are images too, and share the
+// commands of image_commands.cpp.
+#include "objects/compositor/canvas_objects.h"
+#include "scenario/commands/command_table.h"
+#include "scenario/engine/game.h"
+
+namespace vn {
+namespace {
+
+StageCanvas* canvas(const Args& args, int i = 0) { return args.object<StageCanvas>(i); }
+
+// Width, height, bits and stage mode; the handle, or 0.
+template <class Canvas>
+int32_t createCanvas(Game& game, const Args& args) {
+  auto made = std::make_unique<Canvas>();
+  if (made->Create(args.number(0), args.number(1), args.byte(2), args.byte(3))) return 0;
+  return static_cast<int32_t>(game.screen.AddImage(std::move(made)));
+}
+
+int32_t handleOf(const Args& args, const EngineBitmap* object) {
+  return static_cast<int32_t>(args.handles().handleOf(object, Family::kImage));
+}
+
+int32_t CmdPairCanvas(Game&, const Args& args) {
+  StageCanvas *first = canvas(args), *second = canvas(args, 1);
+  return first && second ? first->SetNextCanvas(second) : -1;
+}
+
+int32_t CmdGetPairedCanvasObject(Game&, const Args& args) {
+  const StageCanvas* shown = canvas(args);
+  return shown ? handleOf(args, dynamic_cast<ScenePlainCanvas*>(shown->GetNextCanvas())) : 0;
+}
+
+int32_t CmdSwapPairedPages(Game&, const Args& args) {
+  StageCanvas* shown = canvas(args);
+  if (!shown) return 0;
+  constexpr uint32_t kBackgrounds = 1, kSprites = 2;  // others: whole stages
+  const uint32_t mode = args.word(1);
+  if (mode != kBackgrounds) shown->SwapStage(shown->GetNextCanvas());
+  if (mode == kBackgrounds || mode == kSprites) shown->SwapBackground(shown->GetNextCanvas());
+  return 1;
+}
+
+int32_t CmdStartCanvasTransition(Game& game, const Args& args) {
+  StageCanvas* shown = canvas(args);
+  if (!shown) return -1;
+  std::unique_ptr<ScreenTransition> transition = game.transitions.CreateObject(shown, args.text(1), args.from(4));
+  if (!transition) return -2;
+  return shown->BeginTransition(std::move(transition), args.byte(2), args.flag(3), true);
+}
+
+int32_t CmdFinishCanvasTransition(Game&, const Args& args) {
+  StageCanvas* shown = canvas(args);
+  if (!shown) return 0;
+  shown->EndTransition();
+  return 1;
+}
+
+int32_t CmdIsCanvasTransitionRunning(Game&, const Args& args) {
+  const StageCanvas* shown = canvas(args);
+  return shown && shown->IsTransitionRunning();
+}
+
+int32_t CmdGetCanvasSnapshot(Game&, const Args& args) {
+  const StageCanvas* shown = canvas(args);
+  return shown ? handleOf(args, shown->GetWorkSurface()) : 0;
+}
+
+}  // namespace
+
+CommandFamily canvasCommands() {
+  return {{226, createCanvas<CanvasImage>},      {238, createCanvas<SceneOverlayCanvas>},
+          {239, createCanvas<ScenePlainCanvas>}, {253, CmdPairCanvas},
+          {254, CmdGetPairedCanvasObject},       {255, CmdSwapPairedPages},
+          {256, CmdStartCanvasTransition},       {257, CmdFinishCanvasTransition},
+          {258, CmdIsCanvasTransitionRunning},   {259, CmdGetCanvasSnapshot}};
+}
+
+}  // namespace vn

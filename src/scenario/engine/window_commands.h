@@ -1,0 +1,42 @@
+// What scripts, scenes and the game's own screens ask of the window around the game: its menu commands, its screen mode
+// and its system keys. The application implements it. Every call does its work before it returns.
+#pragma once
+
+#include <cstdint>
+
+namespace vn {
+
+// Menu commands that a game allows and forbids.
+enum class MenuCommand : uint8_t { kSettings, kSave, kLoad, kTitle, kScreenMode };
+constexpr int32_t kMenuCommandCount = 5;
+
+// What InvokeCommand asks for.
+enum class WindowCommand : uint8_t { kSettings, kSave, kLoad, kClose, kScreenMode, kVersion, kTitle };
+
+// The dialog of the program that is open.
+enum class SystemDialog : uint8_t { kNone = 0, kSettings = 1, kClose = 4, kVersion = 6, kTitle = 7, kMessage = 8 };
+
+class WindowCommands {
+ public:
+  virtual ~WindowCommands() = default;
+
+  virtual void EnableMenuCommand(MenuCommand command, bool enable) = 0;  // also enables or greys the menu's items
+  virtual bool IsMenuCommandEnabled(MenuCommand command) const = 0;
+  // As if the player had chosen it. Without `wait` it happens with the next frame. False: refused.
+  virtual bool InvokeCommand(WindowCommand command, bool wait) = 0;
+  virtual SystemDialog openDialog() const = 0;
+
+  // How the screen mode can be changed: 0 not at all, 1 yes, 2 also by the window's maximise button.
+  virtual uint8_t fullScreenAvailability() const = 0;
+  virtual bool screenModeSwitchingAllowed() const = 0;
+  virtual void AllowScreenModeSwitching(bool allow) = 0;
+  // 0; 1 refused; 2 there is no display for it, which the player has been told; 3 failed, and all is as before.
+  virtual int ChangeScreenMode(bool fullScreen) = 0;
+  virtual bool TakeScreenModeSwitched() = 0;  // true once after every switch
+  // 0 the game's own size, 1 1024 x 576, 2 800 x 450. 0; 3: the window refused.
+  virtual int SetWindowSize(int32_t preset) = 0;
+  // What the desktop's own keys (Alt+Tab and the like) do over the full screen: 0 their work, else nothing.
+  virtual void SetSystemKeyMode(uint8_t mode) = 0;
+};
+
+}  // namespace vn

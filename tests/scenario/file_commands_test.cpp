@@ -1,0 +1,137 @@
+#include "gamekit/pack.h"
+#include "scenario/game_fixture.h"
+
+namespace vn {
+namespace {
+
+TEST(PathCommands, ChangeTexts) {
+  GameFixture game;
+  struct Case {
+    const char *call, *path, *result, *output;
+  };
+  const Case cases[] = {
+      {"SplitFileName(path, out)", "dir\\\\file.txt", "dir\\", "file.txt"},
+      {"SplitFileName(path, out)", "dir\\\\", "dir\\", ""},
+      {"SplitFileName(path, 0)", "a/ソ", "a/", "-"},
+      {"RemoveFileExtension(path, out)", "a\\\\b.txt", "a\\b", "txt"},
+      {"GetFileExtension(path, out)", "ソ.ogg", "ソ.ogg", "ogg"},
+      {"GetFileNamePart(path, out)", "a\\\\b\\\\", "a\\b\\", "b"},
+      {"RemoveLastPathComponent(path)", "c:\\\\a\\\\b", "c:\\a\\", "-"},
+  };
+  for (const Case& each : cases) {
+    const std::string source = "shared path = text[260] \"" + std::string(each.path) +
+                               "\"\nshared out = text[260] \"-\"\n" + each.call + "\nretNvsExp = ";
+    game.run(source + "path");
+    EXPECT_EQ(game.text(), each.result) << each.call << " " << each.path;
+    game.run(source + "out");
+    EXPECT_EQ(game.text(), each.output) << each.call << " " << each.path;
+  }
+}
+
+TEST(PathCommands, FindFilesAndFolders) {
+  GameFixture game;
+  game.make("more/a.txt", "12345");
+  const std::string head = "shared out = text[260]\nlocal x = 0\n";
+  const std::pair<const char*, int32_t> cases[] = {
+      {"FindFile(out, \"a.txt\")", 3},
+      {"AddSearchFolder(\"more\", 1) + FindFile(out, \"a.txt\") * 10", 0},
+      {"GetSearchFolder(-2)", 1},
+      {"GetSearchFolder(5)", 0},
+      {"GetFileSize(\"a.txt\", &x) * 10 + x", 15},
+      {"GetFileSize(\"b.txt\", &x) * 10 + x", 0},
+      {"FindFileAnywhere(out, \"b.txt\")", 2},
+      {"RemoveLastPathComponent(\"ab\")", 0},
+      {"RemoveSearchFolder(0, 7)", -1},
+      {"RemoveSearchFolder(\"more\", 0)", 0},
+      {"CreateDirectory(\"new\")", 0},
+      {"CreateDirectory(\"new\")", 2},
+      {"CreateDirectory(\"Z:\\\\tmp\\\\stagerun-forbidden\")", 2},
+      {"MoveFile(\"more\\\\a.txt\", \"new\\\\b.txt\")", 0},
+      {"MoveFile(\"more\\\\a.txt\", \"new\\\\c.txt\")", 3},
+      {"CopyFileIfNewer(\"new\\\\b.txt\", \"new\\\\c.txt\", 2)", 0},
+      {"CopyFileIfNewer(\"new\\\\b.txt\", \"new\\\\c.txt\", 2)", 2},
+      {"CopyFileOut(\"new\\\\b.txt\", \"d.txt\")", 0},
+      {"CopyFileOut(\"none\", \"d.txt\")", 1},
+      {"CopyFileOut(\"d.txt\", \"Z:\\\\d.txt\")", 2},
+      {"GetFileWriteTime(\"d.txt\", &x, 0, 0, 0, 0, 0, 0) + x", 2021},
+      {"GetSpecialFolder(out, 5)", 0},
+      {"GetSpecialFolder(out, 1)", 1},
+      {"SetCurrentDirectory(\"new\")", 1},
+      {"SetCurrentDirectory(\"d.txt\")", 0},
+      {"CallArchivePluginAssist(99, 0)", -2},
+      {"GetArchiveEntryCount(9)", 0},
+      {"CallArchiveReaderOption(9, 0)", -3},
+  };
+  for (const auto& [call, result] : cases)
+    EXPECT_EQ(game.run(head + "retNvsExp = " + std::string(call)), result) << call;
+  EXPECT_EQ(game.textOf("d.txt"), "12345");
+  game.run("retNvsExp = GetBaseDirectory()");
+  EXPECT_EQ(game.text(), "C:\\GAME\\");
+}
+
+TEST(PathCommands, ReadArchives) {
+  GameFixture game;
+  const std::vector<gamekit::PackEntry> entries = {{"one.txt", Bytes(100, 'a')}, {"two.txt", {'b'}}};
+  game.make("X.YRC", std::string(asText(gamekit::packArchive("X.YRC", entries, {}))));
+  const std::string head =
+      "local a = 0\nlocal b = 0\nlocal t = 9\nlocal k = 0\nCallArchivePluginAssist(1, 0, 1)\nMountArchive(\"X.YRC\", "
+      "5, 0, 1)\n";
+  EXPECT_EQ(game.run(head + "retNvsExp = GetArchiveCount() * 10 + GetArchiveEntryCount(5)\nClearArchives()"), 12);
+  EXPECT_EQ(game.run(head + "GetArchiveEntryInfo(5, 0, &a, &b, &t, &k, 0)\nretNvsExp = b * 100 + t * 10 + k + (a < b)\n"
+                            "UnmountArchive(5, 0)"),
+            10009);
+  game.run(head + "retNvsExp = GetArchiveEntryName(5, 1)\nClearArchives()");
+  EXPECT_EQ(game.text(), "two.txt");
+  EXPECT_EQ(game.run(head + "retNvsExp = GetArchiveEntryName(5, 2) + GetArchiveEntryInfo(5, 2, 0, 0, 0, 0, 0)"), 2);
+  EXPECT_EQ(game.run("shared out = text[260]\nretNvsExp = FindFileAnywhere(out, \"TWO.txt\")\nClearArchives()"), -1);
+}
+
+TEST(FileCommands, ReadAndWriteFiles) {
+  GameFixture game;
+  game.make("lines.txt", "first\r\nsecond");
+  const std::string head = "shared room = text[300]\nlocal f = CreateFileObject()\nlocal code = 0\n";
+  EXPECT_EQ(game.run(head + "code = CreateFile(f, \"out.txt\", 1)\nWriteFile(f, \"abc\", 2)\n"
+                            "code += WriteFileFormatted(f, \"<%d>\", 42)\nCloseFile(f)\nretNvsExp = code"),
+            4);
+  EXPECT_EQ(game.textOf("out.txt"), "ab<42>");
+  EXPECT_EQ(game.run(head + "LoadFile(f, \"lines.txt\")\nSeekFile(f, 2)\ncode = ReadFile(f, room, 10000)\n"
+                            "retNvsExp = code * 1000 + GetFileObjectSize(f) * 10 + (GetFileData(f)[0] & 1)"),
+            11130);
+  game.run(head + "LoadFile(f, \"lines.txt\")\nReadFileLine(f, room, 0)\nReadFileLine(f, room, 7)\nretNvsExp = room");
+  EXPECT_EQ(game.text(), "second");
+  EXPECT_EQ(
+      game.run(head + "LoadFile(f, \"lines.txt\")\nretNvsExp = ReadFileLine(f, 0, 0) * 10 + ReadFileLine(f, room, 5)"),
+      60);
+  game.run(head + "OpenFileStream(f, \"lines.txt\")\nretNvsExp = GetFileObjectPath(f)");
+  EXPECT_EQ(game.text(), "C:\\GAME\\lines.txt");
+  EXPECT_EQ(game.run(head + "OpenFileStream(f, \"lines.txt\")\nSeekFile(f, 4)\nSeekFileRelative(f, -3)\n"
+                            "retNvsExp = TellFile(f) * 10 + (GetFileData(f) != 0)"),
+            10);
+  // Handles: the variable is cleared; a stale one counts as none.
+  EXPECT_EQ(game.run(head + "local old = f\ncode = DeleteFileObject(&f)\nretNvsExp = (f == 0) * 1000 + code * 100 + "
+                            "DeleteFileObject(&f) * 10 + LoadFile(old, \"lines.txt\")"),
+            1015);
+  EXPECT_EQ(game.run(head + "DeleteAllFileObjects()\nretNvsExp = TellFile(f) * 10 + DeleteFileObject(&f)"), -8);
+  EXPECT_EQ(game.run(head + "retNvsExp = CreateFile(f, \"Z:\\\\forbidden.txt\", 1)"), 3);
+}
+
+TEST(FileCommands, LoadAheadAndListFolders) {
+  GameFixture game;
+  game.make("data/a.txt", "aa");
+  game.make("data/sub/b.txt", "bbb");
+  game.make("data/c.dat", "c");
+  EXPECT_EQ(game.run("retNvsExp = AllocatePreloader(3) * 1000 + QueuePreload(1, 2, \"data\\\\a.txt\", \"none\") * 100\n"
+                     "WaitPreload()\nretNvsExp += GetPreloadSize(1) * 10 + (GetPreloadData(1)[0] & 255 == 0x61)\n"
+                     "retNvsExp += GetPreloadData(2) + QueuePreload(2, 2, 0, 0) * 100 + ReleasePreload(0, 0)"),
+            3121);
+  const std::string scan = "local n = ScanFiles(\"data\", \"*.txt\", 1, 1)\n";
+  EXPECT_EQ(game.run(scan + "retNvsExp = n * 1000 + GetFileListSize(1) * 100 + GetFileListAttributes(0)"), 3316);
+  game.run(scan + "retNvsExp = GetFileListName(1)");
+  EXPECT_EQ(game.text(), "sub\\b.txt");
+  EXPECT_EQ(game.run(scan + "local year = 0\nretNvsExp = GetFileListTime(2, &year, 0, 0, 0, 0, 0, 0) + (year > 2020)\n"
+                            "ClearFileList()\nretNvsExp += GetFileListTime(0, 0, 0, 0, 0, 0, 0, 0) * 10"),
+            2);
+}
+
+}  // namespace
+}  // namespace vn

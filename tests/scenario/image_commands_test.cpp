@@ -1,0 +1,109 @@
+// Images and canvases as scripts make and use them by handle.
+#include <gtest/gtest.h>
+
+#include "display/pictures.h"
+#include "objects/compositor/stage_canvas.h"
+#include "objects/text/glyph_font.h"
+#include "scenario/game_fixture.h"
+
+namespace vn {
+namespace {
+
+struct ImageCommands : testing::Test {
+  // What the screen shows of its left top pixel after this time.
+  uint32_t shownAfter(uint32_t milliseconds) {
+    sleepFor(milliseconds);
+    FrameSource* screen = game.display.GetScreenImage();
+    return screen ? screen->PresentChanges(false).pixels[0] & 0xFFFFFF : 0xFFFFFFFF;
+  }
+  GameFixture game;
+};
+
+TEST_F(ImageCommands, ImagesLiveByTheirHandles) {
+  game.make("readme.txt", "");
+  DibSurface picture;
+  picture.Create(6, 4, 32, kPlainSurface);
+  picture.FillArgb(0xFF112233);
+  ASSERT_EQ(picture.SaveImage(game.images, "some.bmp", 0), 0);
+  EXPECT_EQ(game.run(R"(
+    local image
+    local twin
+    local old
+    image = CreateSurfaceFromImage("some.bmp", 0)
+    retNvsExp = GetWidth(image) == 6 and GetHeight(image) == 4
+    twin = CreateSurfaceLike(image, 0)
+    retNvsExp = retNvsExp * 10 + (GetWidth(twin) == 6 and twin != image and FillObject(twin, 1, 2, 3) == 0)
+    retNvsExp = retNvsExp * 10 + (SetColorKeyRGB(image, 255, 0, 255) == 0 and ClearColorKey(image) == 0)
+    old = image
+    retNvsExp = retNvsExp * 10 + (DestroyObject(&image) == 0 and image == 0 and DestroyObject(&image) == 1)
+    retNvsExp = retNvsExp * 10 + (DestroyObject(&old) == 2 and GetWidth(old) == 0 and FillObject(old, 1, 2, 3) == -1)
+    retNvsExp = retNvsExp * 10 + (CreateSurfaceFromImage("missing.bmp", 0) == 0 and CreateSurface(-5, 9, 32, 0) == 0)
+    retNvsExp = retNvsExp * 10 + (CreateSurface(1000000, 1000000, 32, 0) == 0 and CreateSurface(9, 9, 24, 0) == 0)
+    image = LoadSurfaceImage("some.bmp")
+    retNvsExp = retNvsExp * 10 + (GetHeight(image) == 4 and FillObject(image, 9, 9, 9) == 0)
+    retNvsExp = retNvsExp * 10 + (CreateSurfaceLike(image, 0) == 0 and CreateSurfaceImage(0, 5) == 0)
+  )"),
+            111111111);
+}
+
+TEST_F(ImageCommands, ObjectsGoByTheirOwner) {
+  EXPECT_EQ(game.run(R"(
+    local mine
+    local yours
+    mine = CreateSurface(5, 5, 8, 0)
+    retNvsExp = SetObjectOwner(7) == 0
+    yours = CreateSurface(5, 5, 8, 0)
+    retNvsExp = retNvsExp * 10 + (SetObjectOwner(0) == 7)
+    DestroyObjectsByOwner(7, 0)
+    retNvsExp = retNvsExp * 10 + (GetWidth(yours) == 5)
+    DestroyObjectsByOwner(0, 3)
+    retNvsExp = retNvsExp * 10 + (GetWidth(yours) == 0 and GetWidth(mine) == 5)
+    DestroyAllObjects()
+    retNvsExp = retNvsExp * 10 + (GetWidth(mine) == 0)
+  )"),
+            11111);
+}
+
+TEST_F(ImageCommands, TextsBecomeImages) {
+  auto font = std::make_unique<GlyphFont>(game.fonts.platform);
+  font->SetFont(20, false, false, sjis("ＭＳ ゴシック"));
+  game.fonts.defaultFont = font.get();
+  EXPECT_EQ(game.run(R"(
+    retNvsExp = GetWidth(CreateSurfaceFromText("山山", 0, 0)) == 40 and GetWidth(CreateTextImage("山山", 0)) == 40
+    retNvsExp = retNvsExp * 10 + (CreateSurfaceFromText("", 0, 0) == 0 and CreateTextImage("", 0) == 0)
+  )"),
+            11);
+}
+
+TEST_F(ImageCommands, AScreenFadesToItsNextPage) {
+  EXPECT_EQ(game.run(R"(
+    local screen
+    local page
+    screen = CreateOverlayCanvas(8, 8, 32, 2)
+    page = CreateCanvas(8, 8, 32, 1)
+    SetScreenImage(screen)
+    retNvsExp = GetScreenImage() == screen and GetPairedCanvasObject(screen) == 0
+    retNvsExp = retNvsExp * 10 + (PairCanvas(screen, CreateCanvas(9, 8, 32, 1)) == 1 and PairCanvas(screen, 0) == -1)
+    retNvsExp = retNvsExp * 10 + (StartCanvasTransition(screen, "cross", 1, 1, 1000) == 2)
+    retNvsExp = retNvsExp * 10 + (PairCanvas(screen, page) == 0 and GetPairedCanvasObject(screen) == page)
+    retNvsExp = retNvsExp * 10 + (StartCanvasTransition(screen, "none", 1, 1, 1000) == -2)
+    retNvsExp = retNvsExp * 10 + (StartCanvasTransition(page, "cross", 1, 1, 1000) == -1)
+    retNvsExp = retNvsExp * 10 + (StartCanvasTransition(screen, "cross", 1, 1, 1000) == 0)
+    retNvsExp = retNvsExp * 10 + (IsCanvasTransitionRunning(screen) and GetWidth(GetCanvasSnapshot(screen)) == 8)
+  )"),
+            11111111);
+  auto& screen = dynamic_cast<StageCanvas&>(*game.display.GetScreenImage());
+  StageCanvas& page = *screen.GetNextCanvas();
+  screen.GetStage()->SetBackgroundColorValue(0xFF0000, true);
+  page.GetStage()->SetBackgroundColorValue(0x0000FF, true);
+  EXPECT_EQ(shownAfter(0), 0xFF0000u);
+  EXPECT_EQ(shownAfter(500), 0x80007Eu);
+  EXPECT_EQ(shownAfter(600), 0x0000FFu);
+  EXPECT_EQ(shownAfter(0), 0x0000FFu);
+  EXPECT_FALSE(screen.IsTransitionRunning());
+  game.game->screen.DestroyAll();  // also what is on the screen
+  EXPECT_EQ(shownAfter(0), 0xFFFFFFFF);
+}
+
+}  // namespace
+}  // namespace vn

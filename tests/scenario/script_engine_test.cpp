@@ -1,0 +1,196 @@
+#include "scenario/engine/script_engine.h"
+
+#include "scenario/game_fixture.h"
+
+namespace vn {
+namespace {
+
+using Answer = ScriptEngine::RunResult;
+
+TEST(ScriptEngine, CallsAndJumpsBetweenScripts) {
+  GameFixture game;
+  game.add("A", "shared trace\ntrace = trace * 10 + 1\ncall \"B\"\ntrace = trace * 10 + 3");
+  game.add("B", "trace = trace * 10 + 2\njump \"C\"\ntrace = 0");
+  game.add("C", "yield\ntrace = trace * 10 + 9");
+  game.add("D", "retNvsExp = trace\nend\nretNvsExp = 8");
+  EXPECT_EQ(game.run("call \"A\"\njump \"D\""), 1293) << "who is jumped to returns to the caller";
+}
+
+TEST(ScriptEngine, RefusesRequestsThatDoNotFit) {
+  GameFixture game;
+  const std::pair<const char*, Answer> cases[] = {
+      {"Call(\"MAIN\")", Answer::kBadScript},         // not followed by a yield
+      {"Jump(\"MAIN\")\nyield", Answer::kBadScript},  // not followed by the end
+      {"call \"NONE\"", Answer::kCallFailed},
+      {"jump \"NONE\"", Answer::kJumpFailed},
+      {"call \"BAD\"", Answer::kCallFailed},
+      {"retNvsExp = 1 / (retNvsExp * 0)", Answer::kBadScript},
+      {"call \"MAIN\"", Answer::kCallFailed},  // without end: the stack
+      {"function f() { f() }\nf()", Answer::kBadScript},
+  };
+  game.make("SCRIPT/BAD.SOB", "SOB0");
+  for (const auto& [source, result] : cases) {
+    game.add("MAIN", source);
+    ASSERT_EQ(game.restart(), 0);
+    EXPECT_EQ(game.play(), result) << source;
+  }
+  EXPECT_NE(game.log.find("Script stopped: SCRIPT\\MAIN.SOB, offset "), std::string::npos);
+  EXPECT_NE(game.log.find("SCRIPT\\NONE.SOB cannot be read"), std::string::npos);
+  EXPECT_NE(game.log.find("SCRIPT\\BAD.SOB is damaged"), std::string::npos);
+}
+
+TEST(ScriptEngine, RestartsTheMainScript) {
+  GameFixture game;
+  game.add("DEEP", "while 1 { yield }");
+  game.add(
+      "MAIN",
+      "shared starts\nstarts += 1\nif ScriptBootFlg == 0 { call \"DEEP\" }\nretNvsExp = starts * 100 + ScriptBootFlg");
+  game.restart();
+  EXPECT_EQ(game.game->scripts.Run(), Answer::kYielded);
+  game.game->restartEntry = 5;
+  EXPECT_EQ(game.game->RestartMain(false), 0);
+  EXPECT_EQ(game.play(), Answer::kEnded);
+  EXPECT_EQ(game.result(), 195) << "variables stay, everything that ran is forgotten";
+}
+
+// The addresses of variables are stored in saves.
+TEST(ScriptEngine, PutsVariablesAtTheSameAddressInEveryRun) {
+  GameFixture game;
+  const char* const kMain = "save gold\nsave hero = text[40] \"太郎\"\nretNvsExp = &gold ^ hero";
+  const int32_t first = game.run(kMain);
+  game.add("OTHER", "retNvsExp = TextLength(\"longer code\")");
+  game.files.AddSearchFolder("somewhere", SearchPlace::kBack);
+  EXPECT_EQ(game.run(std::string(kMain) + "\ncall \"OTHER\"\nretNvsExp = &gold ^ hero"), first);
+}
+
+TEST(ScriptEngine, KeepsSystemDataFromRunToRun) {
+  GameFixture game;
+  const std::string names =
+      "system cleared\nsystem names = text[32]\nsave gold\nspeaker \"山田\", \"？？？\", \"YMD\"\nflags 20, 0\n";
+  game.run(names +
+           "SetSystemDataName(\"SYS.DAT\")\ncleared = 3\ngold = 9\nCopyText(names, \"花子\")\n"
+           "SetVoiceGroupField(0, 0, 100)\nSetVoiceGroupField(0, 2, 0)");
+  const std::string load = names + "SetSystemDataName(\"SYS.DAT\")\nlocal code = LoadSystemData()\n";
+  EXPECT_EQ(game.run(load + "retNvsExp = code * 1000 + cleared * 100 + gold"), 300) << "saved when the game ended";
+  EXPECT_EQ(game.run(load + "retNvsExp = GetVoiceGroupField(0, 0)"), 100);
+  game.run(load + "retNvsExp = names");
+  EXPECT_EQ(game.text(), "花子");
+  game.run(load + "retNvsExp = GetVoiceGroupField(0, 5)");
+  EXPECT_EQ(game.text(), "山田");
+
+  // A damaged file changes nothing, and is not lost when the game saves at its end.
+  const std::string whole = game.textOf("SYS.DAT");
+  for (size_t cut : {size_t{3}, size_t{9}, whole.size() - 1}) {
+    game.end();
+    game.make("SYS.DAT", whole.substr(0, cut));
+    EXPECT_EQ(game.run(load + "retNvsExp = code * 1000 + cleared"), 2000) << cut;
+    EXPECT_EQ(game.textOf("SYS.DAT.BAD"), whole.substr(0, cut));
+  }
+}
+
+TEST(ScriptEngine, KeepsTheFlagsOfScripts) {
+  GameFixture game;
+  game.add("MAIN", "flags 20, 3\nyield");
+  game.add("OTHER", "flags 9, 0");
+  const auto start = [&] {
+    EXPECT_EQ(game.restart(), 0);
+    game.game->scripts.blockFlagFileName = "FLAGS.DAT";
+    return game.game->scripts.LoadBlockFlags();
+  };
+  EXPECT_EQ(start(), 1) << "no file yet";
+  BlockFlags* flags = &game.game->scripts.blocks;
+  EXPECT_EQ(flags->SetBlockFlagA(19), 0);
+  EXPECT_EQ(flags->SetBlockFlagA(20), 2);
+  EXPECT_EQ(flags->SetBlockFlagB(2), 0);
+  EXPECT_EQ(flags->SetBlockFlagB(0, true), 1) << "OTHER has no such flags";
+  EXPECT_EQ(flags->SetBlockFlagA(8, true), 0);
+
+  game.add("OTHER", "flags 10, 0");  // another size: its flags begin anew
+  EXPECT_EQ(start(), 0) << "written when the game ended";
+  flags = &game.game->scripts.blocks;
+  EXPECT_TRUE(flags->TestBlockFlagA(19) && flags->TestBlockFlagB(2));
+  EXPECT_FALSE(flags->TestBlockFlagA(18) || flags->TestBlockFlagA(8, true));
+
+  game.end();
+  game.make("FLAGS.DAT", "TLOG????");
+  EXPECT_EQ(start(), 2);
+  EXPECT_EQ(game.game->scripts.LoadScriptFile("main"), 0) << "in any case";
+  game.make("SCRIPT/UNKNOWN.SOB", game.textOf("SCRIPT/MAIN.SOB"));
+  EXPECT_EQ(game.game->scripts.LoadScriptFile("UNKNOWN"), 2) << "not in the block list";
+}
+
+TEST(ScriptEngine, WritesVariableFilesWithAHeader) {
+  GameFixture game;
+  const std::string names =
+      "save gold = 5\nsave list[3] = 1, 2, 3\nsave title = text[40] \"第一章\"\nsave stamp = 77\nshared code\n"
+      "system other = 8\n";
+  EXPECT_EQ(game.run(names + "retNvsExp = WriteVariablesFile(\"A.VAR\", &stamp, &title, 0)"), 0);
+  EXPECT_EQ(game.run(names + "gold = 0\nlist[2] = 0\nother = 1\ncode = ReadVariablesFile(\"A.VAR\")\n"
+                             "retNvsExp = code * 10000 + gold * 1000 + list[2] * 100 + other"),
+            5301);
+  EXPECT_EQ(game.run(names + "stamp = 0\ncode = ReadVariablesFileHeader(\"A.VAR\", &stamp, &title)\n"
+                             "retNvsExp = code * 1000 + stamp"),
+            77);
+  const std::pair<const char*, int> cases[] = {
+      {"WriteVariablesFile(0, 0, 0, 0)", 1},
+      {"WriteVariablesFile(\"none/../../out.var\", 0, 0, 0)", 1},
+      {"WriteVariablesFile(\"B.VAR\", &title, 0, 0)", 4},
+      {"WriteVariablesFile(\"B.VAR\", 0, &stamp, 0)", 4},
+      {"WriteVariablesFile(\"B.VAR\", 0, 0, 0)", 0},
+      {"ReadVariablesFileHeader(\"B.VAR\", &stamp, 0)", 2},
+      {"ReadVariablesFileHeader(\"NONE.VAR\", 0, 0)", 1},
+      {"ReadVariablesFileHeader(\"A.VAR\", 8, 0)", 3},
+      {"ReadVariablesFile(\"NONE.VAR\")", 1},
+      {"ReadVariablesFile(\"B.VAR\")", 0},
+  };
+  for (const auto& [call, result] : cases) {
+    game.game->scripts.saveFolder = "C:\\GAME\\";
+    EXPECT_EQ(game.run(names + "retNvsExp = " + call), result) << call;
+  }
+  const std::string whole = game.textOf("A.VAR");
+  for (size_t i = 0; i < whole.size(); i += 3) {
+    std::string damaged = whole;
+    damaged[i] ^= 0x55;
+    game.make("A.VAR", damaged);
+    const int32_t result =
+        game.run(names + "gold = 1\ncode = ReadVariablesFile(\"A.VAR\")\nretNvsExp = code * 10 + gold");
+    EXPECT_TRUE(result == 21 || result == 5) << "byte " << i << ": refused whole or read whole, not " << result;
+  }
+}
+
+// Every file that the machine loads, with any byte changed or cut anywhere: it is refused, or runs as some script.
+TEST(ScriptEngine, SurvivesDamagedFiles) {
+  GameFixture game;
+  game.add("FUNC_LIB", "function add(a, b) { return a + b }");
+  game.add("MAIN",
+           "flags 9, 3\nspeaker \"a\", \"b\", \"c\"\nsave x[2] = 1, \"text\"\nsave t = text[9] \"abc\"\n"
+           "retNvsExp = add(x[0], TextLength(t))");
+  EXPECT_EQ(game.restart(), 0);
+  EXPECT_EQ(game.play(), Answer::kEnded);
+  EXPECT_EQ(game.result(), 4);
+  std::map<std::string, std::string> files;
+  for (const char* name : {"MAIN.SOB", "FUNC_LIB.SOB", "USER_VAR.SOB", "SOB_INIT.DAT", "VOICEINF.DAT"})
+    files[name] = game.textOf(std::string("SCRIPT/") + name);
+  game.scripts.clear();  // from now on the files are ours
+
+  const auto start = [&](const std::string& name, const std::string& data) {
+    game.make("SCRIPT/" + name, data);
+    game.restart();
+    ScriptEngine& engine = game.game->scripts;
+    engine.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB");
+    engine.LoadVoiceInfo("SCRIPT\\VOICEINF.DAT");
+    if (engine.LoadScriptFile("MAIN") == 0) engine.Run();
+  };
+  for (const auto& [name, whole] : files) {
+    for (size_t i = 0; i < whole.size(); ++i) {
+      std::string damaged = whole;
+      damaged[i] = static_cast<char>(damaged[i] ^ (i % 2 ? 0xFF : 0x09));
+      start(name, damaged);
+      if (i % 4 == 0) start(name, whole.substr(0, i));
+    }
+    game.make("SCRIPT/" + name, whole);
+  }
+}
+
+}  // namespace
+}  // namespace vn

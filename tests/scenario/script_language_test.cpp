@@ -1,0 +1,133 @@
+// What the compiler of script sources makes, run on the machine.
+#include "gamekit/script_code.h"
+#include "scenario/game_fixture.h"
+
+namespace vn {
+namespace {
+
+TEST(ScriptLanguage, RunsStatements) {
+  GameFixture game;
+  game.add("FUNC_LIB",
+           "local calls = 5\n"
+           "function fib(n) {\n if n < 2 { return n }\n return fib(n - 1) + fib(n - 2)\n}\n"
+           "function counted(by) { calls += by\n return calls }\n");
+  struct Case {
+    const char* source;
+    int32_t result;
+  };
+  const Case cases[] = {
+      {"retNvsExp = 2 + 3 * 4 - 20 / 3 % 4", 12},
+      {"local a = -7\nretNvsExp = (a mod 3) * 100 + (a % 3) * 10 + (a / 3)", 188},
+      {"local a = 5\nretNvsExp = (a & 4 | 2 ^ 3) + (a << 2) + (a >> 1) + ~a + -a", 16},
+      {"local a = 3\nretNvsExp = (a > 2 and a < 9) * 100 + (a == 1 or a != 3) * 10 + not a", 100},
+      {"local a = 3\na = a == 3 and a\nretNvsExp = a", 1},
+      {"local n = 0\nlocal i = 0\nwhile i < 10 {\n i += 1\n if i == 3 { continue }\n if i > 6 { break }\n n = n * 10 + "
+       "i\n}\n"
+       "retNvsExp = n",
+       12456},
+      {"local i = 3\nif i == 1 {\n retNvsExp = 1\n} else if i == 2 {\n retNvsExp = 2\n} else {\n retNvsExp = 3\n}", 3},
+      {"local i = 0\nagain: i += 1\nif i < 5 { goto again }\nretNvsExp = i", 5},
+      {"retNvsExp = fib(15) + counted(1) + counted(10)", 610 + 6 + 16},
+      {"function max(a, b) {\n if a > b { return a }\n return b\n}\nretNvsExp = max(3, max(9, 4)) * 10 + max(1, 2)",
+       92},
+      {"function sum(n) {\n local list[3]\n local i\n while i < 3 {\n  list[i] = n + i\n  i += 1\n }\n"
+       " return list[0] + list[1] + list[2]\n}\nretNvsExp = sum(10)",
+       33},
+      {"function f(n) {\n if n == 0 { return 0 }\n return IndexOfMaximum(3, n, n * 10 + f(n - 1), 5) + n * "
+       "2\n}\nretNvsExp = f(4)",
+       9},
+      {"function set(at) { at[0] = 8 }\nlocal a\nset(&a)\nretNvsExp = a", 8},
+      {"const LOW = 2 // a comment\nconst HIGH = LOW * 10\nretNvsExp = HIGH +\n  LOW", 22},
+      {"save list[4] = 1, 2, 3\nlist[3] = list[2] * 10\nlocal i = 1\nretNvsExp = list[i + 2] + list[i]", 32},
+      {"save names[2] = \"ab\", \"cde\"\nretNvsExp = TextLength(names[1]) * 10 + TextLength(names[0])", 32},
+      {"retNvsExp = 0xFFFFFFFF", -1},
+  };
+  for (const Case& each : cases) EXPECT_EQ(game.run(each.source), each.result) << each.source;
+}
+
+TEST(ScriptLanguage, CompilesForScenes) {
+  GameFixture game;
+  game.run("save gold = 7");
+  gamekit::ScriptProject project;
+  project.add("MAIN", "main", "save other\nsave gold = 7");
+  EXPECT_EQ(project.variableIndex("gold"), 1);
+  EXPECT_EQ(project.variableIndex("none"), -1);
+  game.run("save other\nsave gold = 7");
+
+  // Code blocks of scenes lie in the scene's text, at any address.
+  ScriptEngine& engine = game.game->scripts;
+  const auto run = [&](const gamekit::ScriptCode& code) {
+    ByteWriter links;
+    for (const auto& table : code.links) {
+      links.u8(static_cast<uint8_t>(table.size()));
+      for (const auto& [at, value] : table) {
+        links.u32(at);
+        links.u32(value);
+      }
+    }
+    const auto size = static_cast<uint32_t>(code.code.size());
+    ScriptBlock block(engine.memory, size + 1);
+    std::copy(code.code.begin(), code.code.end(), engine.memory.at(block.address() + 1, size));
+    ByteReader reader(links.data());
+    EXPECT_TRUE(engine.LinkTables(reader, block.address() + 1, size, ScriptVm::Counts::kBytes));
+    ScriptContext context(engine, 100);
+    EXPECT_EQ(context.CallFunction(block.address() + 1), StepResult::kEnded);
+    return game.result();
+  };
+  EXPECT_EQ(run(project.compileExpression("scene", 3, "gold * 2 + TextLength(\"abc\")")), 17);
+  run(project.compileStatements("scene", 4, "gold += 1\nlocal twice = gold * 2\ngold = twice"));
+  EXPECT_EQ(run(project.compileExpression("scene", 5, "gold")), 16);
+}
+
+TEST(ScriptLanguage, NamesTheLineOfAMistake) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"local a\na = b", "t:2: there is no variable or constant 'b'"},
+      {"b = 1", "t:1: there is no variable 'b'"},
+      {"\n\nfoo(1)", "t:3: there is no command or function 'foo'"},
+      {"function f(a) { }\nf()", "t:2: 'f' takes 1 arguments"},
+      {"if 1 {\n yield", "t:2: '}' is expected before 'end of file'"},
+      {"local a = (1 + ", "a value is expected before"},
+      {"local a = 1 2", "the end of the line is expected before '2'"},
+      {"local a = \"x", "t:1: a text has no end"},
+      {"local a = 12ab", "'12ab' is no number"},
+      {"local a = 5000000000", "more than 32 bits"},
+      {"save a\nsave a", "t:2: 'a' is there already: t:1"},
+      {"local a\nlocal a", "'a' is there already"},
+      {"goto away", "there is no such label here"},
+      {"break", "there is no loop around this"},
+      {"CopyText(\"😀\", 0)", "characters that games cannot show"},
+      {"save a = text[4]\na = 1", "copy texts with CopyText(a, ...)"},
+      {"save a = text[4] \"four\"", "the text has more than 3 bytes"},
+      {"retNvsExp = 1 / 0", "this division cannot be made"},
+      {"function TextLength(a) { }", "'TextLength' is a command"},
+      {"function f() { jump \"X\" }", "a function cannot jump"},
+      {"1 + 2", "this does nothing"},
+      {"local a = @", "'@' means nothing here"},
+  };
+  for (const auto& [source, message] : cases) {
+    gamekit::ScriptProject project;
+    try {
+      project.add("MAIN", "t", source);
+      project.build();
+      ADD_FAILURE() << "no mistake found in: " << source;
+    } catch (const gamekit::ScriptSourceError& error) {
+      EXPECT_NE(std::string(error.what()).find(message), std::string::npos)
+          << error.what() << "\ninstead of " << message;
+    }
+  }
+}
+
+TEST(ScriptLanguage, IncludesSharedNames) {
+  const auto read = [](const std::string& name) {
+    return name == "names" ? "const FIVE = 5\nsave gold = FIVE\n" : "include \"names\"\n";
+  };
+  gamekit::ScriptProject project(read);
+  project.add("A", "a", "include \"names\"\ngold = FIVE");
+  project.add("B", "b", "include \"more\"\ngold = FIVE");
+  EXPECT_EQ(project.build().size(), 3u);
+  EXPECT_EQ(project.variableIndex("gold"), 0);
+  EXPECT_THROW(project.add("C", "c", "save gold"), gamekit::ScriptSourceError);
+}
+
+}  // namespace
+}  // namespace vn
