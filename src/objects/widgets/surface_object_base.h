@@ -13,13 +13,6 @@ namespace vn {
 
 enum class ButtonState : uint8_t { kNormal, kHover, kPressed, kDisabled };
 
-// Where an object enters the stage, and under which word of its owner.
-struct StagePlace {
-  DrawList* list = nullptr;
-  uint32_t priority = 0;
-  int32_t tag = 0;
-};
-
 struct PictureLook {
   int32_t x = 0, y = 0;
   uint8_t blendMethod = 2, opacity = 255;
