@@ -3,13 +3,21 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "base/weak.h"
 
 namespace vn {
 
+// What logs and scripts tell of a device.
+struct DeviceFacts {
+  std::string name;
+  int32_t axes = 0, buttons = 0;  // keys are buttons
+};
+
 class InputDevice : public Watched {
  public:
+  virtual DeviceFacts facts() const { return {}; }
   virtual bool IsDown(int32_t code) const = 0;     // held now
   virtual bool IsPressed(int32_t code) const = 0;  // pressed in this frame
   virtual int32_t FirstDown() const = 0;           // the lowest code, or -1

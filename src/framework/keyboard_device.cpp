@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "platform/keys.h"
 #include "platform/window.h"
 
 namespace vn {
@@ -22,6 +23,10 @@ int32_t first(const std::bitset<256>& codes) {
 }
 
 }  // namespace
+
+DeviceFacts KeyboardDevice::facts() const {
+  return {.name = {}, .axes = 0, .buttons = static_cast<int32_t>(keyTable().size())};
+}
 
 bool KeyboardDevice::IsDown(int32_t code) const {
   code &= 255;

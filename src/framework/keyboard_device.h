@@ -14,6 +14,7 @@ class KeyboardDevice : public InputDevice {
  public:
   explicit KeyboardDevice(const Window& window) : window_(window) {}
 
+  DeviceFacts facts() const override;
   // Codes are taken modulo 256. The left one of two equal keys (Shift, Control, Alt) and Return answer for both.
   bool IsDown(int32_t code) const override;
   bool IsPressed(int32_t code) const override { return pressed_[code & 255]; }

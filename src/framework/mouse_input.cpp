@@ -18,7 +18,7 @@ constexpr Cursor kShapes[] = {Cursor::kArrow,      Cursor::kCross,
                               Cursor::kWait};
 
 // The program's own shapes.
-constexpr int32_t kHandNumber = 120, kVerticalTextNumber = 121;
+constexpr int32_t kHandNumber = 120, kVerticalTextNumber = 121, kLastNumber = 123;
 
 // The text pointer, lying on its side: black with a white rim, so that it is seen on any picture.
 CursorImage verticalTextCursor() {
@@ -110,6 +110,8 @@ int MouseInput::SetSystemCursor(int32_t shape, int32_t number) {
     window_.setCursor(Cursor::kHand);
   } else if (number == kVerticalTextNumber) {
     window_.setCursor(verticalTextCursor());
+  } else if (number > kVerticalTextNumber && number <= kLastNumber) {
+    window_.setCursor(Cursor::kArrow);
   } else if (number == 0 && shape >= 0 && shape < static_cast<int32_t>(std::size(kShapes))) {
     window_.setCursor(kShapes[shape]);
   } else {

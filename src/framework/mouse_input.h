@@ -32,6 +32,7 @@ class MouseInput : public InputDevice {
   void SetPosition(Point position) { position_ = position; }
   Point position() const { return position_; }
 
+  DeviceFacts facts() const override { return {.name = {}, .axes = 3, .buttons = 3}; }
   bool IsDown(int32_t code) const override;
   bool IsPressed(int32_t code) const override;
   int32_t FirstDown() const override;

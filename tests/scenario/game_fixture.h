@@ -11,6 +11,9 @@
 #include "display/screen/display.h"
 #include "framework/frame_runner.h"
 #include "framework/frame_timing.h"
+#include "framework/game_pointer.h"
+#include "framework/input_manager.h"
+#include "framework/key_bindings.h"
 #include "framework/settings.h"
 #include "framework/task_list.h"
 #include "gamekit/script.h"
@@ -63,7 +66,8 @@ class GameFixture : public FrameRunner {
   }
   void end() { game.reset(); }  // which saves the system data
   GameServices services(SoundSystem& sound) {
-    return {*platform, *world, files, passTasks, frameTasks, *this, sound, settings, display, timing, images, fonts};
+    return {*platform, *world, files,  passTasks, frameTasks, *this, sound,  settings,
+            display,   timing, images, fonts,     input,      keys,  pointer};
   }
   // Script steps with a frame between them, until the game ends.
   ScriptEngine::RunResult play() {
@@ -109,6 +113,9 @@ class GameFixture : public FrameRunner {
   FrameTiming timing;
   YgpPluginHost images{files};
   FontSystem fonts{platform->fonts()};
+  InputManager input{platform->window()};
+  KeyBindingTable keys{&input};
+  GamePointer pointer{platform->window(), input.mouse, settings};
   std::map<std::string, std::string> scripts;
   std::unique_ptr<ScriptWorld> world;
   std::unique_ptr<Game> game;

@@ -13,6 +13,7 @@ namespace vn {
   FAMILY(controlCommands)        \
   FAMILY(fileCommands)           \
   FAMILY(imageCommands)          \
+  FAMILY(inputCommands)          \
   FAMILY(pathCommands)           \
   FAMILY(soundBufferCommands)    \
   FAMILY(soundChannelCommands)   \

@@ -11,6 +11,7 @@
 #include "base/random.h"
 #include "effects/layer/dcp_plugin_host.h"
 #include "effects/transitions/tcp_plugin_host.h"
+#include "framework/stopwatch.h"
 #include "resources/file_list.h"
 #include "resources/preloader.h"
 #include "scenario/engine/screen_object_host.h"
@@ -26,6 +27,9 @@ namespace vn {
 class Display;
 class FrameRunner;
 class FrameTiming;
+class GamePointer;
+class InputManager;
+class KeyBindingTable;
 class Platform;
 class TaskList;
 class YgpPluginHost;
@@ -45,6 +49,9 @@ struct GameServices {
   FrameTiming& timing;
   YgpPluginHost& images;
   FontSystem& fonts;
+  InputManager& input;
+  KeyBindingTable& keys;
+  GamePointer& pointer;
 };
 
 struct Game : GameServices {
@@ -61,6 +68,8 @@ struct Game : GameServices {
 
   SubtractiveRandom random;
   std::optional<MersenneTwister> twister;  // seeded on first use
+
+  StopwatchArray stopwatches;
 
   ScriptBlocks blocks;                       // for files whose bytes scripts may see
   TextPool texts;                            // of the engine, whose addresses scripts ask for

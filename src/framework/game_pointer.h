@@ -1,0 +1,58 @@
+// Where the pointer is on the game screen, in game pixels, however large the window shows it. Mouse, widgets and
+// scripts learn it from here. The application owns the one and calls UpdateMousePosition once a frame, before the input
+// devices begin the next one.
+#pragma once
+
+#include <cstdint>
+
+#include "base/rect.h"
+
+namespace vn {
+
+class MouseInput;
+class Window;
+struct Settings;
+
+// Where the pointer left the game screen, or touches its edge, as the keys of the numeric pad lie.
+enum class PointerEdge : uint8_t {
+  kNone = 0,
+  kBottomLeft = 1,
+  kBottom = 2,
+  kBottomRight = 3,
+  kLeft = 4,
+  kRight = 6,
+  kTopLeft = 7,
+  kTop = 8,
+  kTopRight = 9
+};
+
+class GamePointer {
+ public:
+  GamePointer(Window& window, MouseInput& mouse, const Settings& settings)
+      : window_(window), mouse_(mouse), settings_(settings) {}
+  GamePointer(const GamePointer&) = delete;
+
+  // False while the pointer is away from the game screen. There the system's pointer shows, also when the game hides
+  // it.
+  bool UpdateMousePosition();
+  Point position() const;  // -1, -1 outside; -2 in one component in a bar beside the picture of the full screen
+  PointerEdge edge() const { return edge_; }
+
+  void SetMousePosition(int32_t x, int32_t y);  // moves the player's pointer, also to a point beside the screen
+  bool IsMouseAt(int32_t x, int32_t y) const;   // as closely as the window's size can tell
+  Point anywhere() const;                       // in game pixels also outside, where position() does not tell
+  bool active() const;                          // the player is in this program
+
+ private:
+  bool leave();
+  bool updateFullScreen();
+  bool updateWindowed();
+  Size screen() const;
+
+  Window& window_;
+  MouseInput& mouse_;
+  const Settings& settings_;
+  PointerEdge edge_ = PointerEdge::kNone;
+};
+
+}  // namespace vn
