@@ -121,6 +121,19 @@ TEST_F(SdlWindowTest, TheMenuBarAddsToTheWindowAndTellsWhatWasChosen) {
   screen_.act("key Alt key q");
   EXPECT_EQ(next(WindowEvent::kMenu)->code, 9);
   EXPECT_FALSE(window().menuOpen());
+
+  // Over the full screen it waits for the pointer at the top edge, and goes with it.
+  const auto becomes = [&](bool open) {
+    return screen_.waitFor([&] { return window().waitForEvent(0), window().menuOpen() == open; });
+  };
+  ASSERT_TRUE(window().setFullScreen(true, 0));
+  EXPECT_EQ(window().clientSize(), (Size{1000, 800}));
+  screen_.act("mousemove 500 0");
+  EXPECT_TRUE(becomes(true));
+  EXPECT_EQ(window().pointer(), std::nullopt);
+  screen_.act("mousemove 500 400");
+  EXPECT_TRUE(becomes(false));
+  EXPECT_NE(window().pointer(), std::nullopt);
 }
 
 TEST_F(SdlWindowTest, QuestionsAreAnsweredByMouseAndKeyboardOverThePicture) {

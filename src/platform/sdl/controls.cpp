@@ -53,8 +53,7 @@ const std::string& Controls::utf8(const std::string& text) {
   return ui_.use(utf8_);
 }
 
-bool Controls::takeFocus(bool enabled) {
-  if (!enabled) return false;
+bool Controls::takeFocus() {
   ImGui::PushID(next_);
   return next_++ == focus_;
 }
@@ -77,7 +76,7 @@ Controls::Item Controls::item(ImVec2 size, bool enabled, bool returnPresses) {
     ImGui::Dummy(size);
     return item;
   }
-  item.focused = takeFocus(true);
+  item.focused = takeFocus();
   item.pressed = ImGui::InvisibleButton("", size);
   item.hovered = ImGui::IsItemHovered();
   item.held = ImGui::IsItemActive();
@@ -206,7 +205,7 @@ bool Controls::radio(const std::string& text, int32_t& value, int32_t own, bool 
 
 bool Controls::slider(const std::string& text, int32_t& value, int32_t lowest, int32_t highest) {
   label(text);
-  const bool focused = takeFocus(true);
+  const bool focused = takeFocus();
   const int32_t before = value;
   ImGui::SetNextItemWidth(em() * 12);
   if (focused) ImGui::PushStyleColor(ImGuiCol_Border, kAccentBright);
@@ -238,7 +237,7 @@ bool Controls::choice(const std::string& text, int32_t& value, const std::vector
   }
   const auto number = static_cast<int32_t>(items.size());
   const int32_t before = value;
-  const bool focused = takeFocus(true);
+  const bool focused = takeFocus();
   ImGui::SetNextItemWidth(std::min(width, em() * 24) + em() * 3);
   if (focused) ImGui::PushStyleColor(ImGuiCol_Border, kAccentBright);
   const bool open =
@@ -274,7 +273,7 @@ bool Controls::input(const std::string& text, std::string& value, uint32_t maxim
 }
 
 bool Controls::field(std::string& utf8, float width, uint32_t maximumBytes) {
-  const bool focused = takeFocus(true);
+  const bool focused = takeFocus();
   const ImVec2 from = ImGui::GetCursorScreenPos();
   ImGui::SetNextItemWidth(width);
   if (focused && editing_ != next_ - 1) ImGui::SetKeyboardFocusHere();
@@ -311,7 +310,7 @@ void Controls::textArea(const std::string& text, int32_t rows) {
   const ImGuiStyle& style = ImGui::GetStyle();
   const ImVec2 size{std::min(em() * 38, static_cast<float>(room.width) * 0.8f),
                     ImGui::GetTextLineHeight() * static_cast<float>(rows) + style.FramePadding.y * 2};
-  const bool focused = takeFocus(true);
+  const bool focused = takeFocus();
   if (focused) ImGui::PushStyleColor(ImGuiCol_Border, kAccentBright);
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, style.FramePadding);
   ImGui::BeginChild("", size, true, ImGuiWindowFlags_HorizontalScrollbar);
@@ -358,7 +357,7 @@ bool Controls::tabs(const std::vector<std::string>& names, int32_t& chosen) {
 }
 
 bool Controls::list(const std::vector<std::string>& rows, int32_t& chosen, Size size) {
-  const bool focused = takeFocus(true);
+  const bool focused = takeFocus();
   if (focused) ImGui::PushStyleColor(ImGuiCol_Border, kAccentBright);
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImGui::GetStyle().FramePadding);
   ImGui::BeginChild("", {static_cast<float>(size.width), static_cast<float>(size.height)}, true);

@@ -49,7 +49,7 @@ class Controls : public Sheet {
     ImVec2 from, to;
   };
 
-  bool takeFocus(bool enabled);             // gives the next control its number; true when the keyboard is on it
+  bool takeFocus();                         // gives the next control its number; true when the keyboard is on it
   void marked(bool focused, bool clicked);  // after the control
   void goOn(int32_t steps);
   Item item(ImVec2 size, bool enabled, bool returnPresses);
