@@ -99,7 +99,7 @@ int LoadVoiceChannel(Game& game, int32_t channel, std::string_view name, const s
   if (!voicesOn || !speaker.enabled) return kOff;
 
   const auto place = std::find(listed.begin(), listed.end(), prefix.number);
-  const bool moveLips = place != listed.end() && game.settings.config.text[5] != 0;
+  const bool moveLips = place != listed.end() && game.settings.config.moveLips != 0;
   if (!load(voices.extension, moveLips ? kWithLevels : kSoundOnly)) return kFailed;
   channels.SetChannelVolume(channel, -1, speaker.volume);
   if (listed.empty()) return prefix.number;
