@@ -1,0 +1,68 @@
+// The recent history of a text scene: texts, choices with what was taken, and the pictures behind voiced pages. It
+// keeps a number of entries, of which a new one replaces the oldest. NvsScene owns the one; the history screen shows
+// it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "base/bytes.h"
+
+namespace vn {
+
+class BacklogList {
+ public:
+  struct TextBlock {
+    std::string speaker, voice, text;
+    int32_t height = 0;
+    uint8_t group = 0;  // texts of one number that follow each other form a passage; 0 none
+  };
+  struct ChoiceItem {
+    std::string text;
+    bool enabled = true;
+  };
+  struct ChoiceBlock {
+    std::vector<ChoiceItem> items;
+    int32_t chosen = -1;
+  };
+  struct LayerRecord {
+    std::string name;
+    std::array<int32_t, 9> values{};
+  };
+  struct LayerBlock {
+    std::string name;
+    std::array<int32_t, 11> values{};
+    std::vector<LayerRecord> records;
+  };
+  struct Entry {
+    std::variant<TextBlock, ChoiceBlock, LayerBlock> data;
+    uint32_t serial = 0;  // names it as long as it is kept
+  };
+
+  void SetCapacity(int32_t entries);  // below 1: none are kept
+  int32_t capacity() const { return capacity_; }
+  int32_t size() const { return static_cast<int32_t>(entries_.size()); }
+  // The serial, or none when no entries are kept.
+  std::optional<uint32_t> Add(decltype(Entry::data) data);
+  const Entry* GetEntry(int32_t index) const;       // 0 is the oldest; null: none
+  bool SetChosen(uint32_t serial, int32_t chosen);  // false when the list of choices has gone
+  void Reset();                                     // without entries
+  void Clear();                                     // and without capacity
+
+  // For saves, from the oldest entry on. False when the stream is damaged; nothing has changed then.
+  void WriteStream(ByteWriter& to) const;
+  bool ReadStream(ByteReader& from, bool keep);
+
+ private:
+  std::deque<Entry> entries_;
+  int32_t capacity_ = 0;
+  uint32_t nextSerial_ = 0;
+};
+
+}  // namespace vn

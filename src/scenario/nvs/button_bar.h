@@ -1,0 +1,64 @@
+// The bar at the bottom of a text scene: ten buttons, and the keys that do the same. NvsScene owns the one.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+
+namespace vn {
+
+class NvsScene;
+
+enum class BarButton : int32_t {
+  kQuickSave = 0,
+  kQuickLoad = 1,
+  kPreviousChoice = 2,
+  kSave = 3,
+  kLoad = 4,
+  kSkip = 5,
+  kAutoPlay = 6,
+  kHistory = 7,
+  kSettings = 8,
+  kHideWindow = 9,
+  // Without a button.
+  kSystemMenu = 10,
+  kTitle = 11
+};
+constexpr int kBarButtons = 10;
+
+enum class ButtonLight : uint8_t { kDisabled = 0, kEnabled = 1, kOn = 2 };
+
+// What an action did to the run.
+enum class BarResult : int32_t {
+  kUnwinds = -2,
+  kKeepWaiting = -1,
+  kNothing = 0,
+  kHistoryClosed = 2,
+  kSkipOn = 3,
+  kSkipOff = 4,
+  kLeaves = 5  // and above: SceneRun::exit() says why
+};
+
+class ButtonBar {
+ public:
+  explicit ButtonBar(NvsScene& scene);
+  ~ButtonBar();
+
+  bool Create();  // false: there is no page
+  void Clear();
+
+  void SetButtonState(BarButton button, ButtonLight state);
+  ButtonLight state(BarButton button) const { return states_[static_cast<int>(button)]; }
+  bool shown() const { return shown_; }
+  void ShowButtonBar(bool show, bool fade);
+
+  // What the player has chosen in this frame: a clicked button, or -1 to look for keys.
+  BarResult BarAction(int32_t action);
+
+ private:
+  NvsScene& scene_;
+  std::array<ButtonLight, kBarButtons> states_{};
+  bool shown_ = false;
+};
+
+}  // namespace vn

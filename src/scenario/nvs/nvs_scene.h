@@ -1,0 +1,86 @@
+// The text scene: what players spend their hours in. A scene file's text appears in the message window page by page,
+// with names, voices, backgrounds, characters and choices. Game owns the one scene, scripts make, run and end it
+// (commands/scene_commands.cpp). Each part does one thing and reaches the others through here:
+//
+//   files        scene files, the way through them, which texts were read
+//   interpreter  runs a scene's text and its embedded commands (scene_operations.h), gathers what is to be read
+//   run          pages, choices and other waits; skipping and auto play
+//   layers       backgrounds and sprites of two pages; `effects` move them, `transitions` exchange the pages
+//   windows      message window, name plate, choices; `fonts` they write with; `bar` the buttons below
+//   sounds       sound effects and voices
+//   backlog      what was read and chosen
+//   state        what saves keep of all that
+#pragma once
+
+#include <memory>
+
+#include "scenario/nvs/backlog_list.h"
+#include "scenario/nvs/button_bar.h"
+#include "scenario/nvs/scene_effects.h"
+#include "scenario/nvs/scene_fonts.h"
+#include "scenario/nvs/scene_interpreter.h"
+#include "scenario/nvs/scene_layers.h"
+#include "scenario/nvs/scene_run.h"
+#include "scenario/nvs/scene_sounds.h"
+#include "scenario/nvs/scene_state.h"
+#include "scenario/nvs/scene_transitions.h"
+#include "scenario/nvs/scene_windows.h"
+#include "scenario/nvs/tob_file.h"
+
+namespace vn {
+
+class SceneOverlayCanvas;
+class ScenePlainCanvas;
+class StageCanvas;
+
+// Variables of scripts through which the scene speaks with the game's own screens. The scene takes them over at its
+// start; address 0: there is none.
+struct SceneLinks {
+  Address choice = 0;            // the answer of a choice
+  Address saveScreenMode = 0;    // two words: 1 save, 0 load; a second value
+  Address saveScreenResult = 0;  // 2: a saved game was loaded
+  Address settingsPage = 0;
+  Address settingsChanged[2] = {};
+};
+
+class NvsScene {
+ public:
+  explicit NvsScene(Game& game);
+  ~NvsScene();
+  NvsScene(const NvsScene&) = delete;
+
+  // On a canvas of scripts, or with null on its own pair. 0; 2: the canvas cannot be used.
+  int Open(StageCanvas* canvas);
+  // Runs the text from the cursor until something stops it. `resume`: the scene goes on where it has paused or was
+  // saved. 0 it has ended; others as SceneResult and SceneExit say, or what the scene itself gave.
+  int Run(bool resume);
+  void EndScene();  // nothing of it stays but files' flags and the screen
+
+  // 0 the shown one, else the one that is being prepared. Null when a script has destroyed it.
+  StageCanvas* page(int which) const;
+
+  Game& game;
+  SceneState state;
+  SceneLinks links;
+  TobFile files;
+  BacklogList backlog;
+  SceneFonts fonts;
+  SceneSounds sounds;
+  SceneLayers layers;
+  SceneEffects effects;
+  SceneTransitions transitions;
+  SceneWindows windows;
+  ButtonBar bar;
+  SceneRun run;
+  SceneInterpreter interpreter;
+  bool running = false;  // in Run: it must not be destroyed
+
+ private:
+  int BeginRun(bool resume);
+
+  std::unique_ptr<SceneOverlayCanvas> ownScreen_;
+  std::unique_ptr<ScenePlainCanvas> ownNext_;
+  Weak<StageCanvas> screen_;
+};
+
+}  // namespace vn

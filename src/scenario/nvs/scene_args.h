@@ -1,0 +1,37 @@
+// The typed arguments of one scene command. What a command does not have reads as omitted.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "words/script_memory.h"
+
+namespace vn {
+
+struct SceneArg {
+  enum Type : uint8_t { kOmitted = 0, kNumber = 1, kText = 3, kPlace = 0xFF };
+  uint8_t type = kOmitted;  // bit 1: a text that the scene holds
+  Word value = 0;           // a number, or a text's address: numbers from variables may be addresses, too
+  bool isText() const { return type != kPlace && type & 2; }
+};
+
+class SceneArgs {
+ public:
+  SceneArgs(ScriptMemory& memory, std::vector<SceneArg> values) : memory_(&memory), values_(std::move(values)) {}
+
+  int count() const { return static_cast<int>(values_.size()); }
+  SceneArg at(int i) const { return i < count() ? values_[i] : SceneArg(); }
+  bool given(int i) const { return at(i).type != SceneArg::kOmitted; }
+  int32_t number(int i) const { return static_cast<int32_t>(at(i).value); }
+  int32_t numberOr(int i, int32_t otherwise) const { return given(i) ? number(i) : otherwise; }
+  uint8_t byte(int i) const { return static_cast<uint8_t>(at(i).value); }
+  bool flag(int i) const { return at(i).value != 0; }
+  std::string_view text(int i) const { return at(i).value ? memory_->text(at(i).value) : std::string_view(); }
+
+ private:
+  ScriptMemory* memory_;
+  std::vector<SceneArg> values_;
+};
+
+}  // namespace vn

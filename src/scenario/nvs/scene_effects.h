@@ -1,0 +1,96 @@
+// Starts, controls, waits for and stops the timed effects of a text scene. Each background, each sprite and three slots
+// of the screen hold one. Every starter also knows the effect's end, which it shows at once when the player skips or
+// has switched effects off. Effects are made by name (Game::effects); one that nobody knows leaves the picture as it
+// is, with a line in the log. NvsScene owns the one.
+//
+// A slot that runs on its own is given as `target` 0 or below (slot -target) in place of a duration; where the argument
+// is called `slot`, below 0 means the layer itself.
+#pragma once
+
+#include <string_view>
+
+#include "base/weak.h"
+#include "effects/layer/layer_effect.h"
+#include "scenario/nvs/scene_layers.h"
+
+namespace vn {
+
+class NvsScene;
+
+// Where an effect is kept while it runs: null once it has ended.
+using EffectSlot = Weak<LayerEffect>;
+
+// What both forms of "bg_blur" share.
+struct BlurTrail {
+  uint32_t duration = 1000;
+  uint8_t opacity = 0;
+  std::string_view acceleration, image;
+  bool mirrorX = false, mirrorY = false, direct = false;
+  uint8_t smooth = 0;
+  uint32_t delay = 0;
+  bool handOver = false, wait = false, skippable = false;
+};
+struct BlurZoom {
+  int32_t x = 640, y = 360;
+  std::string_view fromScale, fromAngle, toScale, toAngle;
+};
+
+class SceneEffects {
+ public:
+  explicit SceneEffects(NvsScene& scene) : scene_(scene) {}
+
+  // --- Of a background. 0; others failed.
+  int StartBgZoom(int page, int32_t x, int32_t y, std::string_view factor, std::string_view acceleration,
+                  uint32_t duration);
+  int ApplyBgZoomNow(int32_t x, int32_t y, std::string_view factor, int page);
+  int StartBgRot(int page, int32_t angle, std::string_view scale, int32_t x, int32_t y, std::string_view acceleration,
+                 uint32_t duration);
+  int ApplyBgRotNow(int32_t angle, std::string_view scale, int32_t x, int32_t y, int page);
+  int StartBgPanime(int page, std::string_view motion, uint32_t duration, bool workCopy, bool composed, bool overlay,
+                    int32_t slot);
+  int BgPanimeInstant(std::string_view motion, int page);
+  int StartBgBlur(int page, const BlurZoom& zoom, const BlurTrail& trail);
+  int StartBgBlurEx(int page, std::string_view points, bool spline, const BlurTrail& trail);
+  int ApplyBgBlurNow(int page, int32_t x, int32_t y, std::string_view scale, std::string_view angle);
+  int StartBgHazeOrRast(int page, int variant, int32_t amplitude, int32_t length, int32_t period, int32_t target,
+                        int32_t fadeIn, int32_t fadeOut, bool fill);
+  int StartBgLoop(int page, int direction, int32_t period, int32_t target);
+  int StartBgCross(int32_t period, int32_t target, int copyMode, int swap);
+  int StartQuake(int32_t cycles, int32_t amplitudeX, int32_t amplitudeY, int32_t duration, std::string_view decay,
+                 bool copyMode, bool shakeShown, bool shakePrepared, int page, bool activate);
+
+  // --- Of the screen.
+  int StartNoise(int slot, int opacity, bool showShown, bool showPrepared);
+  int StartSpMovie(std::string_view name, int32_t slot, int page, bool front, int32_t x, int32_t y, int32_t priority);
+  int StartSpParts(std::string_view name, int32_t depth, int page, int32_t slot, bool showShown, bool showPrepared,
+                   bool ownStages);
+  int StartWeather(int slot, int weather, int32_t count, bool scatter, std::string_view speed, bool showShown,
+                   bool showPrepared);
+  int ControlScreenEffectSlot(int slot, int32_t a, int32_t b);
+  int StopScreenEffectSlot(int slot, bool immediate);
+
+  // --- Of a sprite.
+  int StartSpCfade(SpriteId id, std::string_view name, int32_t place, uint32_t duration, SpriteDepth depth);
+  int StartSpChange(SpriteId id, std::string_view name, std::string_view motion, int mode, uint32_t duration,
+                    SpriteDepth depth, int sizeCheck);
+  int StartSpPanime(SpriteId id, std::string_view motion, uint32_t duration, bool record);
+  int ApplySpPanimeNow(SpriteId id, std::string_view motion);
+  int StartSpPartsFromFile(SpriteId id, int32_t number, bool loop);
+  int StopSpriteEffect(SpriteId id, bool immediate);
+
+  // --- Waiting and stopping. Waits answer 0 at the end, 1 cut short, -1 unwind.
+  void StopLayerEffects(int page, bool withAnimation);
+  void StopBgEffect(int page);  // the one of the background
+  int WaitBgEffect(int page, bool skippable);
+  void StopLayerEffect(int page);  // its quake
+  int WaitLayerEffect(int page, bool skippable);
+  int WaitScreenEffectSlot(int slot, bool skippable);  // one that has no end is stopped
+  int WaitSpriteEffect(SpriteId id, bool skippable);   // also 2 a looping one was stopped; 3 no such sprite
+
+  void Clear();  // stops all
+
+ private:
+  NvsScene& scene_;
+};
+
+}  // namespace vn

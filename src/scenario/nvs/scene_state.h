@@ -1,0 +1,129 @@
+// What a text scene shows and where it stands, as plain records: saves keep them byte by byte, so every field has its
+// place on disk (little-endian, no gaps but the named ones). NvsScene owns the one state; its parts read and write it
+// while they work, and a loaded game is rebuilt from it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <cstring>
+#include <string_view>
+
+#include "base/text.h"
+
+namespace vn {
+
+// A text in code page 932 with its zero byte. What does not fit is cut between two characters.
+template <size_t N>
+struct FixedText {
+  char bytes[N] = {};
+
+  FixedText& operator=(std::string_view text) {
+    const std::string_view kept = cutToBytes(text, N - 1);
+    std::memset(bytes, 0, N);
+    std::memcpy(bytes, kept.data(), kept.size());
+    return *this;
+  }
+  std::string_view view() const { return {bytes, strnlen(bytes, N)}; }
+  bool empty() const { return bytes[0] == 0; }
+};
+
+constexpr int kPages = 2;  // 0 the shown one, 1 the one that is being prepared
+
+struct BackgroundRecord {
+  FixedText<32> imageName;      // empty: a plain colour
+  FixedText<32> animationName;  // of a "bg_anime" image set or a "bg_movie"
+  int32_t filterClass = 0;      // 0 none, 1 and 2 tint the sprites
+  uint32_t color = 0;
+  uint8_t overlayMask = 0;  // bit 7: the sprite groups of the other bits are baked into it
+  uint8_t appliedFilter = 0;
+  uint8_t mirroredX = 0, mirroredY = 0;
+  uint8_t banded = 0;
+  uint8_t blurLevel = 0;
+  uint8_t gap78[2] = {};
+  int32_t x = 0, y = 0;
+  int32_t viewLeft = -1, viewTop = 0, viewRight = 0, viewBottom = 0;  // left -1: none
+  float scale = 0;                                                    // 0: none
+  int32_t angle = 0;
+  int32_t animationHeld = 0;
+  int32_t animationFrame = -1;
+  int32_t animationParameter = 0;
+};
+static_assert(sizeof(BackgroundRecord) == 124);
+
+struct SpriteRecord {
+  FixedText<32> imageName;      // upper case; empty: the place is free
+  int32_t characterIndex = -1;  // -1 free; 0 to 5 a known character; 6 another picture
+  int32_t x = 0, y = 0;         // bottom centre
+  int32_t offsetX = 0, offsetY = 0;
+  int32_t depth = 0;
+  uint8_t appliedFilter = 0;
+  uint8_t mirroredX = 0, mirroredY = 0;
+  uint8_t blurLevel = 0;
+  int32_t animationFrame = -1;
+  int32_t animationValues[4] = {};
+  int32_t loopingEffect = 0;
+  int32_t animationParameter = 0;
+  FixedText<48> animationName;
+  int32_t unused136 = 0;
+};
+static_assert(sizeof(SpriteRecord) == 140);
+
+// What a screen effect slot runs.
+struct ScreenEffectRecord {
+  int32_t kind = 0;  // 0: the slot is free
+  int32_t first = 0;
+  int32_t parameters[5] = {};
+  FixedText<48> text;
+};
+static_assert(sizeof(ScreenEffectRecord) == 76);
+
+// The message window.
+struct WindowRecord {
+  int32_t x = 640, y = 626;  // anchor
+  int32_t homeX = 640, homeY = 626;
+  int32_t values[2] = {-1, -1};
+  int32_t angle = 0;
+  int32_t rotation = 0, anchor = 0;
+  uint8_t shown = 0;
+  uint8_t gap37[11] = {};
+};
+static_assert(sizeof(WindowRecord) == 48);
+
+constexpr int kScreenEffects = 3;
+constexpr int kChoiceMarks = 5;
+
+// Where the run stands. A fresh one begins a scene.
+struct RunRecord {
+  int32_t messageId = -1;  // -1 none; a restored scene goes on from here
+  std::array<ScreenEffectRecord, kScreenEffects> screenEffects;
+  int32_t endlessQuake = 0;         // an endless "quake" transition runs, with
+  int32_t quakeParameters[5] = {};  // these parameters
+  int32_t musicNumber = 0;
+  uint8_t skipToChoice = 0;  // until the next choice, as the player wishes
+  uint8_t skipPage = 0;      // this page, since it was read before
+  uint8_t read = 0;          // the current message was read before
+  uint8_t autoPlay = 0;
+  uint8_t waiting = 0;  // in the wait at a page's end
+  uint8_t choosing = 0;
+  uint8_t choiceMarks[kChoiceMarks] = {};
+  uint8_t historyPage = 0;  // the pages that follow form a passage of the history
+  uint8_t pageNumber = 1;   // of that passage, 1 to 255
+  // What the layer operations of the scene set.
+  uint8_t autoTint = 0, colorFilterMode = 0, spriteDepthMode = 0;
+  uint8_t mirrorRuleX = 0, mirrorRuleY = 0;
+  uint8_t reserved[10] = {};
+};
+static_assert(sizeof(RunRecord) == 288);
+
+struct SceneState {
+  RunRecord run;
+  std::array<BackgroundRecord, kPages> backgrounds;
+  // By group; page 0 first.
+  std::array<SpriteRecord, 2 * 3> sprites1;
+  std::array<SpriteRecord, 2 * 5> sprites0;
+  std::array<SpriteRecord, 2 * 3> sprites2;
+  WindowRecord window;
+  FixedText<41> title;  // saves carry it
+};
+
+}  // namespace vn

@@ -1,0 +1,46 @@
+// Turns the prepared page of a text scene into the shown one, by a transition made by name (Game::transitions). The
+// scene's records are exchanged at once, the picture follows while frames pass. When the player skips, or the
+// transition cannot begin, the new page is shown at once. NvsScene owns the one.
+#pragma once
+
+#include <array>
+#include <string_view>
+
+#include "display/images/dib_surface.h"
+
+namespace vn {
+
+class NvsScene;
+
+class SceneTransitions {
+ public:
+  explicit SceneTransitions(NvsScene& scene) : scene_(scene) {}
+
+  // A duration of 0 is a second. 0; others: the page was shown without a transition.
+  int StartCrossTransition(uint32_t duration);
+  int StartRuleTransition(int32_t number, uint32_t duration, int32_t width);
+  int StartTransTransition(int32_t pattern, uint32_t duration, bool keepStage);
+  // 0 "zoomflip", 1 "wave", 2 "mosaic", 3 "rotaxis", 4 "rotcenter", 5 "addsub", 6 "hblur". -1: none of them.
+  int StartNamedTransition(int32_t index, uint32_t duration, const std::array<int32_t, 3>& parameters);
+  int StartScrollTransition(uint32_t duration, int direction, int mode, int32_t parameter);
+  int StartRippleTransition(uint32_t duration, const std::array<int32_t, 6>& parameters);
+  // Shakes the shown page, without another one. Without a duration it does so until something ends it.
+  int StartQuakeTransition(int32_t cycles, int32_t amplitudeX, int32_t amplitudeY, uint32_t duration,
+                           std::string_view decay, bool copyMode, bool wholeStage, bool activate);
+  bool running() const;
+  void FinishScreenTransition();
+  int WaitScreenTransition(bool skippable);  // 0; 1 cut short; -1 unwind
+  void FlipScenePages();
+  void ForgetRuleImage();  // the next one is loaded anew
+
+  // --- Fades that wait for their end. 0; 1 cut short; -1 unwind.
+  int CrossFadeToPage(uint32_t duration, int pageMode, int interruptKind);
+  int FlashColor(uint32_t duration, uint32_t color);
+  int FadeThroughColorTo(std::string_view image, uint32_t duration, uint32_t color);  // 2 no such image
+  int RedrawScreen();                                                                 // 0; 1 there is none
+
+ private:
+  NvsScene& scene_;
+};
+
+}  // namespace vn
