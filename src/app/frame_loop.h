@@ -1,6 +1,8 @@
-// Lets frames pass: events, tasks, pacing, input, composing, showing. Scripts that wait call RunFrame from any depth.
-// The application owns the one loop.
+// Lets frames pass: events, tasks, pacing, input, composing, showing; and runs the game's scripts with them. Scripts
+// that wait call RunFrame from any depth. The application owns the one loop.
 #pragma once
+
+#include <cstdint>
 
 #include "framework/frame_runner.h"
 
@@ -13,14 +15,23 @@ class FrameLoop : public FrameRunner {
   explicit FrameLoop(GameApp& app) : app_(app) {}
 
   int RunFrame() override;
-  // The script steps of the game with a frame before each, until it ends. False when a script failed; the player has
-  // been told.
-  bool RunGame();
+  void RunGame();  // script steps with a frame before each, until the game ends. The player is told why one fails
 
   bool vblankPauseSuspended = false;  // as scripts wish
 
  private:
+  int refuse();
+  void handleEvents();
+  bool paused() const;
+  void waitForFrame();
+  void drawFrame();
+  bool runScripts();
+  bool returnToTitle();
+  bool fail(const char* message);
+
   GameApp& app_;
+  uint64_t drawnAt_ = 0;  // ticks of the fine counter
+  int refusals_ = 0;      // frames that were refused since the scripts last yielded
 };
 
 }  // namespace vn

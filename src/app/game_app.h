@@ -20,8 +20,12 @@
 
 #include "app/frame_loop.h"
 #include "app/messages.h"
+#include "app/screen_output.h"
 #include "app/settings_store.h"
 #include "app/window_shell.h"
+#include "display/images/graphics_library.h"
+#include "display/images/ygp_plugin_host.h"
+#include "display/screen/display.h"
 #include "framework/frame_timing.h"
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
@@ -29,6 +33,7 @@
 #include "framework/processor_info.h"
 #include "framework/stop_state.h"
 #include "framework/task_list.h"
+#include "objects/text/font_system.h"
 #include "platform/platform.h"
 #include "resources/file_system.h"
 #include "sound/sound_system.h"
@@ -36,21 +41,8 @@
 namespace vn {
 
 struct Game;
+struct GameServices;
 struct ScriptWorld;
-
-// Why a start ended; 0 to 13 are also what the program tells who started it.
-enum StartResult : int {
-  kStarted = 0,
-  kNoResources = 1,
-  kOtherCopyRuns = 3,  // it has come to the front; the program's exit code is 0
-  kBadDesktop = 5,
-  kNoLog = 6,
-  kNoCanvas = 7,
-  kNoWindow = 11,
-  kNoScreenMode = 12,
-  kNoDevices = 13,
-  kScriptsFailed = 14,
-};
 
 class GameApp {
  public:
@@ -59,6 +51,7 @@ class GameApp {
   GameApp(const GameApp&) = delete;
 
   int Run(const std::vector<std::string>& arguments);  // as RunProgram
+  GameServices services();                             // for the scripts
 
   Platform& platform;
   StopState stop;
@@ -72,12 +65,23 @@ class GameApp {
   MonitorList monitors;
   FrameTiming timing;
   SoundSystem sound{platform.mixer(), files};
+  YgpPluginHost images{files};
+  FontSystem fonts{platform.fonts()};
   TaskList passTasks, frameTasks;
+  std::unique_ptr<GraphicsLibraryBinding> graphicsLibrary;
+  Display display;
+  ScreenOutput screen{display, platform.window(), timing};
   WindowShell window{*this};
   FrameLoop frames{*this};
 
+  std::unique_ptr<EngineBitmap> firstCanvas;  // the screen image, until the scripts start and own it
   std::unique_ptr<ScriptWorld> world;
   std::unique_ptr<Game> game;  // from the start of the scripts to the end of the program
+
+ private:
+  void play();
+  void playOnOwnThread();
+  void end(bool started);
 };
 
 }  // namespace vn

@@ -2,6 +2,7 @@
 // one. Texts are code page 932.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "platform/dialogs.h"
@@ -20,6 +21,7 @@ class Messages {
   void Show(const std::string& text, Icon icon, const std::string& caption = {});
   bool AskYesNo(const std::string& text, Icon icon, const std::string& caption = {});
   bool AskOkCancel(const std::string& text, Icon icon, const std::string& caption = {});
+  std::optional<std::string> ChooseFolder(const FileRequest& request);  // a host path
 
   // Hold one while any dialog is open. They nest: only the first shows the pointer, and only the last hides it again.
   class Modal {

@@ -1,23 +1,17 @@
-// The settings records with their four files, and the folders in which the player's files lie. The application owns the
-// one store; the records are read and changed in place and saved at the end, or when the settings sheet is left.
+// The settings, and where the player's files lie: at start the store finds or makes their folders, and asks the player
+// where it must. The application owns the one; the records are read and changed in place, and saved at the end or when
+// the settings sheet is left.
 #pragma once
 
 #include <string>
 
-#include "framework/settings.h"
+#include "base/rect.h"
+#include "framework/settings_files.h"
 
 namespace vn {
 
 class FileSystem;
 class Messages;
-
-// "SCRIPT\YX_APP.INF": what the game says of itself. Code page 932.
-struct GameTexts {
-  uint8_t major = 1, minor = 0, revision = 0;
-  std::string name = "YRV DX Application";  // the window's title, and the caption of boxes
-  std::string title = "Yarvelle DX", copyright, webAddress;
-  std::string saveFolderName;  // empty: the name and " SaveData"
-};
 
 class SettingsStore {
  public:
@@ -25,19 +19,41 @@ class SettingsStore {
 
   Settings settings;
   GameTexts texts;
-  std::string saveFolder;    // engine path that ends in '\', of "APP_CFG.DAT" and all saves
-  std::string chosenFolder;  // the one that the player chose, in save mode 2
+  std::string saveFolder;  // engine path that ends in '\', of "APP_CFG.DAT" and all saves
 
   // At start-up, in this order. False, and the player has been told, when the program cannot go on.
   bool ReadGameFiles();    // the two of the game's maker
-  bool FindPlayerFiles();  // finds or makes the folders, asks the player where it must, reads the two of the player
+  bool FindPlayerFiles();  // the two of the player
 
   // Writes the player's two files; each failure is told. With a save mode that keeps none it does nothing.
   bool Save();
 
+  // Client area of the window: the game's screen, or the size that the player prefers, in the game's shape.
+  Size windowSize() const;
+
  private:
+  // Where the player's files lie. Modes above these keep the saves in the game's folder, and no settings.
+  enum SaveMode : uint8_t { kDocuments, kGameFolder, kChosenFolder, kUserData, kCommonData };
+
+  // False: the program cannot start, and the player knows why.
+  bool prepareUserFolder();  // with "USER.CFG" in it
+  bool findSaveFolder();
+  bool chooseSaveFolder();
+  bool refuseToStart();
+
+  bool readUserSettings();
+  bool askToUse(const std::string& folder, bool forSettings);
+  bool makeFolder(const std::string& folder);
+  bool exists(const std::string& path) const;
+  std::string shown(const std::string& folder) const;  // as the player knows it
+  std::string folderName() const;
+  bool write(const std::string& path, const Bytes& data, const char* failure);
+
   FileSystem& files_;
   Messages& messages_;
+  std::string gameFolder_;    // as it was at the start
+  std::string userFolder_;    // of "USER.CFG", ends in '\'; empty in modes that have none
+  std::string chosenFolder_;  // for the saves, kept in "USER.CFG"
 };
 
 }  // namespace vn

@@ -48,8 +48,9 @@ struct EngineUserRecord {
 };
 static_assert(sizeof(EngineUserRecord) == 72);
 
+constexpr uint8_t kUndecidedScreen = 0, kFullScreen = 1, kWindowScreen = 2;
 struct EngineScreenRecord {
-  uint8_t screenMode = 0;  // 1 full screen, 2 window, 0 undecided
+  uint8_t screenMode = kUndecidedScreen;
   uint8_t colorDepth = 3;
   int32_t left = -1, top = -1;  // of the window; -1: in the middle
   uint8_t autoPointerMove = 1;

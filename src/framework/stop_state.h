@@ -22,15 +22,18 @@ class StopState {
     failure_.compare_exchange_strong(none, failure);  // the first one is the reason
   }
   void ReturnToTitle() { toTitle_ = true; }
-  void Restarted() { toTitle_ = false; }  // the main loop has begun the main script anew
+  void Restarted() { toTitle_ = insists_ = false; }  // the main loop has begun the main script anew
+  // The scripts go on as if nothing had happened: the machine must leave them in the middle.
+  void Insist() { insists_ = true; }
 
   bool ends() const { return quit_ || failure_ != Failure::kNone; }
   bool toTitle() const { return toTitle_; }
   bool unwinds() const { return ends() || toTitle_; }
+  bool insists() const { return insists_; }
   Failure failure() const { return failure_; }
 
  private:
-  std::atomic<bool> quit_ = false, toTitle_ = false;
+  std::atomic<bool> quit_ = false, toTitle_ = false, insists_ = false;
   std::atomic<Failure> failure_ = Failure::kNone;
 };
 

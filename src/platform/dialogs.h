@@ -65,15 +65,16 @@ class Sheet {
   virtual void textArea(const std::string& text, int32_t rows) = 0;  // read-only, scrolls
   virtual void sameRow() = 0;
   virtual void line() = 0;
-  virtual std::optional<int32_t> pressedKey() = 0;  // code of the key pressed for this picture, for key settings
+  // Code of the key pressed for this picture, for key settings. While a sheet asks, keys do nothing else.
+  virtual std::optional<int32_t> pressedKey() = 0;
   virtual void close(int32_t result) = 0;
 };
 
 class Dialogs {
  public:
   virtual ~Dialogs() = default;
-  virtual bool box(BoxRequest& request) = 0;  // true for OK or yes
-  virtual bool text(TextRequest& request) = 0;
+  virtual bool box(BoxRequest& request) = 0;    // true for OK or yes
+  virtual bool text(TextRequest& request) = 0;  // the player cannot refuse: OK is the only way out
   virtual std::optional<std::string> openFile(const FileRequest& request) = 0;  // host paths
   virtual std::optional<std::string> saveFile(const FileRequest& request) = 0;
   virtual std::optional<std::string> chooseFolder(const FileRequest& request) = 0;

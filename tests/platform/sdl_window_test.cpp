@@ -5,6 +5,8 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "platform/encoding.h"
@@ -181,6 +183,65 @@ TEST_F(SdlWindowTest, TextIsWrittenBeforeThereIsAWindow) {
   EXPECT_TRUE(dialogs().text(request));
   EXPECT_EQ(toUtf8(request.value), "山xy");
   player.join();
+}
+
+TEST_F(SdlWindowTest, SheetsAreWorkedByTheKeyboardAlone) {
+  openWithPicture({640, 480});
+  int32_t volume = 10, mode = 1, key = 0;
+  bool skip = false, asking = false;
+  std::thread player([&] {
+    EXPECT_TRUE(screen_.waitFor([&] { return dialogs().open(); }));
+    screen_.act("key Right key Right key Tab key space key Tab key Up key Tab key Return key F5 key Tab key Return");
+  });
+  EXPECT_EQ(dialogs().sheet(sjis("設定"), "settings",
+                            [&](Sheet& sheet) {
+                              sheet.slider(sjis("音量"), volume, 0, 11);
+                              sheet.check(sjis("早送り"), skip);
+                              sheet.choice(sjis("画面"), mode, {"a", "b", "c"});
+                              if (sheet.button(sjis("キー"))) asking = true;
+                              if (asking) key = sheet.pressedKey().value_or(0);
+                              if (key != 0) asking = false;
+                              if (sheet.button("OK")) sheet.close(3);
+                            }),
+            3);
+  player.join();
+  EXPECT_EQ(volume, 11);
+  EXPECT_TRUE(skip);
+  EXPECT_EQ(mode, 0);
+  EXPECT_EQ(key, 63);
+}
+
+TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) {
+  openWithPicture({800, 600});
+  namespace fs = std::filesystem;
+  const fs::path folder = fs::temp_directory_path() / ("choose." + std::to_string(getpid()));
+  fs::create_directories(folder / "deep");
+  for (const char* name : {"a.txt", "b.sav", "deep/a.txt", "deep/c.SAV"}) std::ofstream(folder / name) << name;
+
+  FileRequest request;
+  request.folder = folder.string();
+  request.filters = {{sjis("セーブデータ"), "*.sav;*.dat"}, {sjis("すべて"), "*.*"}};
+  request.extension = "sav";
+  int32_t filter = -1;
+  request.chosenFilter = &filter;
+  std::thread opener([&] {
+    screen_.waitForColor(kMarkedButton);
+    screen_.act("key Down key Return key Down key Return");  // into the only folder, its only fitting file
+  });
+  EXPECT_EQ(dialogs().openFile(request), (folder / "deep/c.SAV").string());
+  EXPECT_EQ(filter, 0);
+  opener.join();
+
+  request.name = "b";
+  std::thread saver([&] {
+    const Rect save = screen_.waitForColor(kMarkedButton);
+    screen_.act("key Return");
+    EXPECT_TRUE(screen_.waitFor([&] { return screen_.waitForColor(kMarkedButton) != save; }));
+    screen_.act("key Left key Return");  // from no to yes
+  });
+  EXPECT_EQ(dialogs().saveFile(request), (folder / "b.sav").string());
+  saver.join();
+  fs::remove_all(folder);
 }
 
 TEST_F(SdlWindowTest, ATerminationSignalAnswersWithCancelAndTheCloseButtonWaits) {

@@ -6,7 +6,9 @@
 
 // clang-format off
 // One line for each sub-command: its function `int NAME(Arguments)` in vn::gamekit, its arguments, and what it makes.
+// The function of "new" is newGame.
 #define COMMANDS(X) \
+  X(newGame, "FOLDER", "the smallest game that starts") \
   X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder") \
   X(picture, "PICTURE.PNG PICTURE.YMG [--offset=X,Y]", "a picture of the engine's format from a PNG file or a bitmap") \
   X(script, "SOURCES FOLDER", "the game's SCRIPT folder from all NAME.script files among the sources")
@@ -21,7 +23,7 @@ struct Command {
   const char *name, *arguments, *purpose;
   int (*run)(Arguments);
 };
-#define ROW(name, arguments, purpose) {#name, arguments, purpose, name},
+#define ROW(name, arguments, purpose) {std::string_view(#name) == "newGame" ? "new" : #name, arguments, purpose, name},
 constexpr Command kCommands[] = {COMMANDS(ROW)};
 
 }  // namespace vn::gamekit

@@ -5,6 +5,7 @@
 
 #include "platform/encoding.h"
 #include "platform/sdl/video.h"
+#include "platform/threads.h"
 
 namespace vn {
 namespace {
@@ -40,7 +41,7 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
     SDL_WarpMouseInWindow(screen_->window(), static_cast<int>(button.x), static_cast<int>(button.y));
   }
   while (!answered()) {
-    window_.pump(ui_.wantsText() ? kBlink : UINT32_MAX);
+    window_.pump(ui_.wantsText() ? kBlink : kForever);
     if (!own_ && window_.screen() != screen_) {  // the window was closed below the dialog
       screen_ = nullptr;
       return std::nullopt;

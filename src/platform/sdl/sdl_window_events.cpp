@@ -7,6 +7,7 @@
 #include "platform/keys.h"
 #include "platform/placement.h"
 #include "platform/sdl/sdl_window.h"
+#include "platform/threads.h"
 
 namespace vn {
 namespace {
@@ -57,7 +58,7 @@ bool SdlWindow::waitForEvent(uint32_t milliseconds) {
   if (!calls_.here()) {
     std::unique_lock lock(mutex_);
     const auto come = [&] { return !events_.empty() || !state_.open; };
-    if (milliseconds == UINT32_MAX) {
+    if (milliseconds == kForever) {
       arrived_.wait(lock, come);
     } else {
       arrived_.wait_for(lock, std::chrono::milliseconds(milliseconds), come);

@@ -209,12 +209,11 @@ void Ui::handle(const SDL_Event& event) {
       io.KeyCtrl = (mods & KMOD_CTRL) != 0;
       io.KeyShift = (mods & KMOD_SHIFT) != 0;
       io.KeyAlt = (mods & KMOD_ALT) != 0;
-      // A key that was down before this layer came belongs to what was before.
-      if (event.type == SDL_KEYDOWN && (event.key.repeat == 0 || io.KeysDown[key])) {
-        io.KeysDown[key] = true;
-        pressedKeys_.push_back(key);
-      }
-      if (event.type == SDL_KEYUP) io.KeysDown[key] = false;
+      io.KeysDown[key] = event.type == SDL_KEYDOWN;
+      // A key that is still down from before answers nothing.
+      const bool answers = key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER || key == SDL_SCANCODE_SPACE ||
+                           key == SDL_SCANCODE_ESCAPE;
+      if (event.type == SDL_KEYDOWN && (event.key.repeat == 0 || !answers)) pressedKeys_.push_back(key);
       break;
     }
     case SDL_TEXTINPUT:
@@ -230,17 +229,6 @@ void Ui::handle(const SDL_Event& event) {
     default:
       break;
   }
-}
-
-void Ui::releaseInput() {
-  const Current here(context_);
-  ImGuiIO& io = ImGui::GetIO();
-  std::fill(std::begin(io.KeysDown), std::end(io.KeysDown), false);
-  std::fill(std::begin(io.MouseDown), std::end(io.MouseDown), false);
-  io.KeyCtrl = io.KeyShift = io.KeyAlt = false;
-  io.ClearInputCharacters();
-  io.MousePos = {-FLT_MAX, -FLT_MAX};
-  pressedKeys_.clear();
 }
 
 bool Ui::describe(Size size, const std::function<void()>& draw) {
@@ -384,8 +372,7 @@ void Ui::render(SDL_Renderer* renderer) {
   for (const Batch& batch : shapes_.batches) {
     const ImDrawVert* vertex = shapes_.vertices.data() + batch.firstVertex;
     const SDL_Rect clip{batch.left, batch.top, batch.right - batch.left, batch.bottom - batch.top};
-    SDL_Color color;
-    static_assert(sizeof color == sizeof vertex->col);
+    static_assert(sizeof(SDL_Color) == sizeof vertex->col);
     SDL_RenderSetClipRect(renderer, &clip);
     SDL_RenderGeometryRaw(
         renderer, texture_, &vertex->pos.x, sizeof *vertex, reinterpret_cast<const SDL_Color*>(&vertex->col),

@@ -1,0 +1,126 @@
+#include "app/frame_loop.h"
+
+#include "app/game_app.h"
+#include "platform/encoding.h"
+#include "scenario/engine/game.h"
+
+namespace vn {
+
+int FrameLoop::RunFrame() {
+  Window& window = app_.platform.window();
+  FramePacer& pacer = app_.timing.pacer;
+  if (app_.stop.unwinds()) return refuse();
+  app_.screen.ShowDrawn();
+  for (;;) {
+    handleEvents();
+    if (app_.stop.unwinds()) return refuse();
+    app_.passTasks.Tick(now());
+    if (paused()) {
+      window.waitForEvent(kForever);
+    } else if (pacer.Tick()) {
+      break;
+    } else {
+      waitForFrame();
+    }
+  }
+  // Without a screen image the last frame has just been shown, and the display is busy with it.
+  constexpr uint32_t kVblankPause = 3;
+  if (!app_.display.GetScreenImage() && app_.timing.blanksToWait() > 0 && !vblankPauseSuspended) sleepFor(kVblankPause);
+  app_.window.Update();
+  app_.input.Update();
+  drawFrame();
+  const uint32_t late = pacer.lateFrames();
+  return late >= 1 && late <= 4 ? static_cast<int>(late) : -1;
+}
+
+// Scripts that loop on waits without ever yielding would never learn that they must end.
+int FrameLoop::refuse() {
+  constexpr int kPatience = 1000;
+  if (++refusals_ >= kPatience) app_.stop.Insist();
+  return 0;
+}
+
+void FrameLoop::handleEvents() {
+  for (const WindowEvent& event : app_.platform.window().takeEvents()) {
+    if (event.kind == WindowEvent::kActivated || event.kind == WindowEvent::kDeactivated)
+      app_.platform.mixer().setActive(event.kind == WindowEvent::kActivated);
+    app_.input.Handle(event);
+    app_.window.Handle(event);
+  }
+}
+
+bool FrameLoop::paused() const {
+  const Window& window = app_.platform.window();
+  return !window.active() && (app_.settings.screen.pauseWhenInactive || (window.fullScreen() && window.minimised()));
+}
+
+// Sleeps until the next frame is due. While something moves smoothly, each refresh of the display in between gets a
+// picture of its own.
+void FrameLoop::waitForFrame() {
+  const uint64_t due = app_.timing.pacer.DueTick();
+  if (app_.timing.drawsWhileIdle()) {
+    const uint64_t refresh = kTicksPerSecond / static_cast<uint64_t>(std::max(1, app_.platform.window().refreshRate()));
+    if (drawnAt_ + refresh + refresh / 2 < due) {
+      sleepUntil(drawnAt_ + refresh);
+      drawFrame();
+      app_.screen.ShowDrawn();
+      return;
+    }
+  }
+  sleepUntil(due);
+}
+
+void FrameLoop::drawFrame() {
+  drawnAt_ = counter();
+  app_.frameTasks.Tick(now());
+  app_.input.mouse.DrawImageCursor();
+  app_.screen.ComposeFrame();
+}
+
+void FrameLoop::RunGame() {
+  for (;;) {
+    int steps = RunFrame();
+    if (steps == 0 && !returnToTitle()) return;
+    if (steps > 0 && app_.settings.user.gameThread) ++steps;
+    do {
+      if (!runScripts()) return;
+    } while (--steps > 0);
+  }
+}
+
+// One step; false when the game is over.
+bool FrameLoop::runScripts() {
+  const ScriptEngine::RunResult result = app_.game->scripts.Run();
+  refusals_ = 0;
+  // However the scripts end what they were about to do: they may have been stopped in the middle of it.
+  if (app_.stop.unwinds()) return returnToTitle();
+  switch (result) {
+    case ScriptEngine::kYielded:
+      return true;
+    case ScriptEngine::kEnded:
+      return false;
+    case ScriptEngine::kBadScript:
+      return fail("不正なスクリプトを実行しました");
+    case ScriptEngine::kJumpFailed:
+      return fail("Jump命令でスクリプトのロードに失敗");
+    case ScriptEngine::kCallFailed:
+      return fail("Call命令でスクリプトのロードに失敗");
+  }
+  return false;
+}
+
+// Begins the main script anew when that was asked for; false when the program ends instead.
+bool FrameLoop::returnToTitle() {
+  if (app_.stop.ends()) return false;
+  if (app_.game->RestartMain(false) != 0) return fail("スクリプト割り込みに失敗しました");
+  app_.stop.Restarted();
+  return true;
+}
+
+bool FrameLoop::fail(const char* message) {
+  app_.messages.Show(sjis(message), Icon::kError);
+  app_.stop.Fail(Failure::kScript);
+  return false;
+}
+
+}  // namespace vn

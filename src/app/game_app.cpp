@@ -1,0 +1,81 @@
+#include "app/game_app.h"
+
+#include <atomic>
+
+#include "app/start_up.h"
+#include "framework/idle_drawing.h"
+#include "platform/encoding.h"
+#include "scenario/engine/game.h"
+
+namespace vn {
+
+GameApp::GameApp(Platform& platform) : platform(platform) { messages.caption = store.texts.name; }
+
+GameApp::~GameApp() = default;
+
+GameServices GameApp::services() {
+  return {.platform = platform,
+          .world = *world,
+          .files = files,
+          .passTasks = passTasks,
+          .frameTasks = frameTasks,
+          .frames = frames,
+          .sound = sound,
+          .settings = settings,
+          .display = display,
+          .timing = timing,
+          .images = images,
+          .fonts = fonts};
+}
+
+int GameApp::Run(const std::vector<std::string>& arguments) {
+  const StartResult start = StartProgram(*this, arguments);
+  if (start == kStarted) settings.user.gameThread ? playOnOwnThread() : play();
+  end(start == kStarted);
+  if (start == kOtherCopyRuns) return 0;
+  return start == kStarted && stop.failure() != Failure::kNone ? kScriptsFailed : start;
+}
+
+void GameApp::play() {
+  if (StartScripts(*this) == kStarted)
+    frames.RunGame();
+  else
+    stop.Fail(Failure::kScript);
+}
+
+// The game's thread takes the window's events; this one does for it what only the window thread can.
+void GameApp::playOnOwnThread() {
+  Window& window = platform.window();
+  std::atomic<bool> over = false;
+  Thread thread("game", [&] {
+    play();
+    window.callOnWindowThread([&] { over = true; });
+  });
+  while (!over) {
+    const bool eventsWait = window.waitForEvent(kForever);
+    if (eventsWait) sleepFor(1);  // until the game has taken them
+  }
+  thread.join();
+}
+
+// The window goes first. The game's own end writes what its scripts keep for good.
+void GameApp::end(bool started) {
+  window.Close();
+  const Failure failure = stop.failure();
+  if (failure == Failure::kRestore) messages.Show(sjis("描画オブジェクトのリストアに失敗"), Icon::kError);
+  if (failure == Failure::kScreenMode) messages.Show(sjis("画面モード切替に失敗"), Icon::kError);
+  passTasks.Clear();
+  frameTasks.Clear();
+  if (started) store.Save();
+  game.reset();
+  world.reset();
+  IdleDrawing::SetTiming(nullptr);
+  platform.system().keepAwake(false);
+  platform.system().releaseSingleCopy();
+  if (failure == Failure::kRestore || failure == Failure::kScreenMode) {
+    const std::string code = std::to_string(static_cast<int>(failure));
+    messages.Show(sjis("予期せぬエラーが発生したため、強制終了しました。ErrorCode：") + code, Icon::kError);
+  }
+}
+
+}  // namespace vn

@@ -1,0 +1,56 @@
+#include "app/screen_output.h"
+
+#include <algorithm>
+
+#include "display/screen/display.h"
+#include "framework/frame_timing.h"
+#include "platform/threads.h"
+#include "platform/window.h"
+
+namespace vn {
+
+void ScreenOutput::setPictureSize(Size size) {
+  if (size == picture_) return;
+  picture_ = size;
+  window_.setPictureSize(size);
+}
+
+void ScreenOutput::ComposeFrame() {
+  if (FrameSource* image = display_.GetScreenImage()) {
+    const Size size{image->GetWidth(), image->GetHeight()};
+    const bool sameSize = size == picture_;
+    setPictureSize(size);
+    const ScreenFrame frame = image->PresentChanges(sameSize);
+    window_.update(frame.pixels, frame.pitch, frame.changed);
+    show(!frame.changed.empty());
+    return;
+  }
+  if (screen_ != Size{drawn_.width(), drawn_.height()} && !drawn_.Create(screen_.width, screen_.height)) return;
+  if (display_.clearBeforeDrawing) {
+    const uint32_t color = display_.backgroundColor;
+    drawn_.Fill(static_cast<uint8_t>(color >> 16), static_cast<uint8_t>(color >> 8), static_cast<uint8_t>(color));
+  }
+  display_.primitives.DrawAll(drawn_, drawn_.bounds());
+  hasDrawn_ = true;
+}
+
+void ScreenOutput::ShowDrawn() {
+  if (!hasDrawn_ || display_.GetScreenImage()) return;
+  setPictureSize(screen_);
+  const Rect all = drawn_.bounds();
+  window_.update(reinterpret_cast<const uint32_t*>(drawn_.pixels()), drawn_.pitch(), {&all, 1});
+  show(true);
+}
+
+// A still picture costs nothing: the window keeps it. Then only the time that showing it would take must pass.
+void ScreenOutput::show(bool changed) {
+  const auto blanks = static_cast<uint64_t>(std::max(0, timing_.blanksToWait()));
+  if (changed || window_.menuOpen()) {
+    timing_.Presented(window_.present(static_cast<int32_t>(blanks)));
+  } else if (blanks > 0) {
+    sleepUntil(shownAt_ + blanks * kTicksPerSecond / static_cast<uint64_t>(std::max(1, window_.refreshRate())));
+  }
+  shownAt_ = counter();
+}
+
+}  // namespace vn

@@ -1,0 +1,212 @@
+#include "app/settings_store.h"
+
+#include <algorithm>
+
+#include "app/messages.h"
+#include "platform/encoding.h"
+#include "platform/log.h"
+#include "resources/file_system.h"
+
+namespace vn {
+
+namespace {
+
+constexpr char kUserFile[] = "USER.CFG", kConfigFile[] = "APP_CFG.DAT";
+// Lies in the folder that the player chose. Games cannot make files of such a name outside their own places, so none
+// can give itself a folder by writing it into the settings.
+constexpr char kChosenMark[] = "/.savedata";
+constexpr int kLargestScreen = 8192;
+
+}  // namespace
+
+bool SettingsStore::ReadGameFiles() {
+  MemoryBlock file;
+  const auto load = [&](const char* name) { return files_.LoadFile(name, heapBlocks(), file) == 0; };
+  const auto isSide = [](int side) { return side > 0 && side <= kLargestScreen; };
+  AppRecord& app = settings.app;
+  if (!load("SCRIPT\\YX_APP.SYS") || !readAppFile(file.bytes(), app) || !isSide(app.screenWidth) ||
+      !isSide(app.screenHeight)) {
+    messages_.Show(sjis("アプリケーション設定ファイルの読み込みに失敗"), Icon::kError);
+    return false;
+  }
+  if (!load("SCRIPT\\YX_APP.INF") || !readInfoFile(file.bytes(), texts)) {
+    messages_.Show(sjis("アプリケーション情報ファイルの読み込みに失敗"), Icon::kError);
+    return false;
+  }
+  messages_.caption = texts.name;
+  return true;
+}
+
+bool SettingsStore::FindPlayerFiles() {
+  gameFolder_ = files_.paths().baseDirectory();
+  uint8_t& mode = settings.app.saveMode;
+  if (settings.app.preferDocuments && mode == kGameFolder) mode = kDocuments;
+  if (!prepareUserFolder()) return false;
+  if (!readUserSettings()) {
+    messages_.Show(sjis("環境設定ファイルの読み込みに失敗"), Icon::kError);
+    return false;
+  }
+  const std::string chosenBefore = chosenFolder_;
+  if (!findSaveFolder()) return false;
+
+  AppConfig& config = settings.config;
+  MemoryBlock file;
+  if (files_.LoadFile(saveFolder + kConfigFile, heapBlocks(), file) == 0 && !readConfigFile(file.bytes(), config))
+    logWarning(saveFolder + kConfigFile + " is damaged");
+  if (config.startInWindow && settings.screen.screenMode == kFullScreen) settings.screen.screenMode = kWindowScreen;
+  if (config.resolutionMethod == 0) config.resolutionMethod = 1;
+  if (config.drawingMethod == 0) config.drawingMethod = 1;
+  if (chosenFolder_ != chosenBefore) Save();
+  return true;
+}
+
+bool SettingsStore::prepareUserFolder() {
+  const uint8_t mode = settings.app.saveMode;
+  if (mode == kGameFolder) userFolder_ = gameFolder_;
+  if (mode == kGameFolder || mode > kCommonData) return true;
+
+  PathMapper& paths = files_.paths();
+  SpecialFolder place = mode == kDocuments    ? SpecialFolder::kDocuments
+                        : mode == kCommonData ? SpecialFolder::kCommonData
+                                              : SpecialFolder::kUserData;
+  if (mode == kCommonData && !exists(paths.specialFolder(place))) place = SpecialFolder::kUserData;
+  userFolder_ = paths.specialFolder(place) + folderName() + '\\';
+  if (exists(userFolder_ + kUserFile)) return true;
+  if (exists(userFolder_)) {
+    if (!askToUse(userFolder_, mode == kChosenFolder)) return false;
+  } else if (!makeFolder(userFolder_)) {
+    return true;
+  }
+  MemoryBlock file;
+  if (const auto path = paths.forWriting(userFolder_ + kUserFile);
+      path && files_.LoadFile(kUserFile, heapBlocks(), file) == 0)
+    replaceFile(files_.disk(), *path, file.bytes());
+  return true;
+}
+
+// The player's own file, else the one that comes with the game, on disk or in an archive.
+bool SettingsStore::readUserSettings() {
+  for (const std::string& name : {userFolder_ + kUserFile, std::string(kUserFile)}) {
+    MemoryBlock file;
+    if (files_.LoadFile(name, heapBlocks(), file) != 0) continue;
+    if (!readUserFile(file.bytes(), settings, chosenFolder_)) logWarning(name + " is damaged");
+    return true;
+  }
+  return false;
+}
+
+bool SettingsStore::findSaveFolder() {
+  const uint8_t mode = settings.app.saveMode;
+  if (mode == kChosenFolder) return chooseSaveFolder();
+  saveFolder = mode > kCommonData ? gameFolder_ : userFolder_;
+  if (mode == kGameFolder) {
+    saveFolder += "SAVEDATA\\";
+    if (!exists(saveFolder)) makeFolder(saveFolder);
+  }
+  return true;
+}
+
+bool SettingsStore::chooseSaveFolder() {
+  PathMapper& paths = files_.paths();
+  const auto known = chosenFolder_.empty() ? std::nullopt : paths.toExisting(chosenFolder_);
+  if (known && files_.disk().facts(*known + kChosenMark)) {
+    paths.allowWriting(chosenFolder_);
+    saveFolder = chosenFolder_ + '\\';
+    return true;
+  }
+  if (!chosenFolder_.empty() &&
+      !messages_.AskYesNo(shown(chosenFolder_) + sjis("\nセーブデータ作成フォルダが見つかりません。\n"
+                                                      "新しくセーブデータ作成フォルダを設定しますか？"),
+                          Icon::kQuestion))
+    return refuseToStart();
+
+  const std::string documents = paths.specialFolder(SpecialFolder::kDocuments);
+  const auto chosen =
+      messages_.ChooseFolder({.title = sjis("「") + texts.name + sjis("」\nセーブデータ作成フォルダの選択"),
+                              .folder = paths.toExisting(documents).value_or("")});
+  std::string folder = chosen ? paths.toEngine(*chosen).value_or("") : "";
+  if (folder.empty()) return refuseToStart();
+  endWithSeparator(folder);
+  folder += folderName();
+  if (exists(folder) && !askToUse(folder, false)) return false;
+  paths.allowWriting(folder);
+  if (!exists(folder) && !makeFolder(folder)) return refuseToStart();
+  files_.disk().open(*paths.toHost(folder) + kChosenMark, OpenMode::kCreateAlways);
+  chosenFolder_ = folder;
+  saveFolder = folder + '\\';
+  return true;
+}
+
+bool SettingsStore::refuseToStart() {
+  messages_.Show(sjis("セーブデータ作成フォルダがないため、起動できません。"), Icon::kWarning);
+  return false;
+}
+
+bool SettingsStore::askToUse(const std::string& folder, bool forSettings) {
+  const std::string name = sjis("「") + texts.name + sjis("」");
+  const std::string question =
+      forSettings ? sjis(
+                        "の環境設定データを作成します。\n"
+                        "作成する設定ファイルと同名のファイルが存在する場合、上書きされます。\nよろしいですか？")
+                  : sjis(
+                        "のセーブデータを作成します。\n作成するセーブファイルと同名のファイルが存在する場合、\n"
+                        "上書きされる可能性があります。\nよろしいですか？");
+  if (messages_.AskYesNo(shown(folder) + sjis("\nに、") + name + question, Icon::kQuestion)) return true;
+  messages_.Show(shown(folder) + sjis("\nを移動させるか名前を変更して、セーブデータを保存できる状態にしてから、\n") +
+                     name + sjis("を再度、実行して下さい。"),
+                 Icon::kWarning);
+  return false;
+}
+
+bool SettingsStore::makeFolder(const std::string& folder) {
+  const auto path = files_.paths().forWriting(folder);
+  if (path && files_.disk().makeFolder(*path)) return true;
+  messages_.Show(shown(folder) + sjis("\nセーブデータ作成フォルダの作成に失敗しました。\n"
+                                      "セーブデータの作成、アプリケーション設定の保存を行うことができません。"),
+                 Icon::kError);
+  return false;
+}
+
+bool SettingsStore::exists(const std::string& path) const { return files_.paths().toExisting(path).has_value(); }
+
+std::string SettingsStore::shown(const std::string& folder) const {
+  return fromUtf8(files_.paths().toHost(folder).value_or(""));
+}
+
+// It comes from the game's data and may hold folders ("COMPANY\GAME"), but no way up.
+std::string SettingsStore::folderName() const {
+  std::string name = texts.saveFolderName.empty() ? texts.name + " SaveData" : texts.saveFolderName;
+  std::replace(name.begin(), name.end(), ':', '_');
+  const std::string path = "X:\\" + name;
+  const auto plain = normalisePath(path);
+  if (!name.empty() && plain && plain->size() == path.size()) return name;
+  logWarning("the game's save folder has an unusable name: " + name);
+  return "SaveData";
+}
+
+bool SettingsStore::Save() {
+  if (settings.app.saveMode > kCommonData || saveFolder.empty()) return true;
+  if (!settings.config.saveWindowPosition) settings.screen.left = settings.screen.top = -1;
+  const bool user =
+      write(userFolder_ + kUserFile, writeUserFile(settings, chosenFolder_), "環境設定ファイルの保存に失敗");
+  const bool config =
+      write(saveFolder + kConfigFile, writeConfigFile(settings.config), "アプリケーション設定ファイルの保存に失敗");
+  return user && config;
+}
+
+bool SettingsStore::write(const std::string& path, const Bytes& data, const char* failure) {
+  const auto host = files_.paths().forWriting(path);
+  if (host && replaceFile(files_.disk(), *host, data)) return true;
+  messages_.Show(sjis(failure), Icon::kError);
+  return false;
+}
+
+Size SettingsStore::windowSize() const {
+  const Size screen{settings.app.screenWidth, settings.app.screenHeight};
+  const uint8_t preset = settings.config.windowSizePreset;
+  if (preset != 1 && preset != 2) return screen;
+  const int32_t height = preset == 1 ? 576 : 450;
+  return {screen.width * height / screen.height, height};
+}
+
+}  // namespace vn

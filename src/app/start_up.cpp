@@ -1,0 +1,195 @@
+#include "app/start_up.h"
+
+#include <filesystem>
+
+#include "app/game_app.h"
+#include "app/input_settings.h"
+#include "base/text.h"
+#include "display/kernels/area.h"
+#include "framework/idle_drawing.h"
+#include "objects/compositor/canvas_objects.h"
+#include "platform/calendar.h"
+#include "platform/encoding.h"
+#include "platform/log.h"
+#include "resources/yrc_archive.h"
+#include "scenario/engine/game.h"
+#include "scenario/engine/music.h"
+
+namespace vn {
+
+namespace {
+
+// "/L" and the game's folder, or both in one.
+std::string gameFolder(const std::vector<std::string>& arguments) {
+  if (arguments.empty() || !toLower(arguments[0].substr(0, 2)).starts_with("/l")) return {};
+  const std::string folder = arguments[0].size() > 2 ? arguments[0].substr(2)
+                             : arguments.size() > 1  ? arguments[1]
+                                                     : "";
+  return folder.empty() ? folder : std::filesystem::absolute(folder).lexically_normal().string();
+}
+
+void registerDecoders(GameApp& app) {
+  constexpr char kPlugins[] = "plugin";  // beside the program
+  app.images.RegisterBuiltIns();
+  app.images.ScanFolder(kPlugins);
+  registerYrcDecoder(app.files);
+  app.files.ScanYadFolder(kPlugins);
+  app.sound.decoders.ScanFolder(kPlugins);
+}
+
+// Look-up order: the highest patch first, "PATCH.YRC" and "SCRIPT.YRC" last. The highest ones exist only with those
+// below them.
+void mountArchives(FileSystem& files) {
+  if (files.MountArchive("PATCH.YRC", -2, {.append = true}) == 0) {
+    for (int number = 2; files.MountArchive("PATCH" + std::to_string(number) + ".YRC", -2, {}) == 0; ++number) {
+    }
+  }
+  files.MountArchive("SCRIPT.YRC", -2, {.ownFolder = true, .append = true});
+}
+
+bool lockSingleCopy(GameApp& app) {
+  const std::string name = "Yarvelle DX" + app.store.texts.name;
+  System& system = app.platform.system();
+  if (!app.settings.app.singleInstance || system.lockSingleCopy(name)) return true;
+  system.callOtherCopy(name);
+  return false;
+}
+
+// False when a game that only runs in a window finds no desktop for it.
+bool checkDesktop(GameApp& app) {
+  app.monitors.Refresh(app.platform.window().monitors());
+  const auto& monitors = app.monitors.monitors();
+  if (app.settings.app.screenModes != 0 || monitors.empty()) return true;
+  const char* complaint = nullptr;
+  if (monitors[0].depth <= 8)
+    complaint = "画面モードをHighColor(16bit)以上にして起動して下さい";
+  else if (!app.window.DesktopFits())
+    complaint = "画面解像度を現在の設定より大きくして起動して下さい";
+  if (complaint) app.messages.Show(sjis(complaint), Icon::kInformation);
+  return !complaint;
+}
+
+void identifyProcessor(GameApp& app) {
+  ProcessorInfo& processor = app.processor;
+  const EngineUserRecord& user = app.settings.user;
+  IdentifyCpu(app.platform.system(), processor);
+  if (!user.allowCmov) processor.cmov = 0;
+  if (!user.allowMmx) processor.mmx = processor.extendedMmx = 0;
+  if (!user.allowSse) processor.sse = processor.extendedMmx = 0;
+  if (!user.allowSse2) processor.sse2 = 0;
+  fastRules = processor.mmx != 0;
+}
+
+// The picture that scripts find as the screen image.
+bool makeScreenCanvas(GameApp& app) {
+  const AppRecord& record = app.settings.app;
+  const uint8_t kind = app.settings.user.screenCanvas;
+  app.screen.SetScreenSize({record.screenWidth, record.screenHeight});
+  if (kind == 0) return true;
+  auto canvas = std::make_unique<SceneOverlayCanvas>();
+  if (canvas->Create(record.screenWidth, record.screenHeight, 32, kind == 2 ? kWithOverlay : kWithoutStage) != 0) {
+    app.messages.Show(sjis("ディスプレイキャンバスの作成に失敗"), Icon::kError);
+    return false;
+  }
+  app.display.SetScreenImage(canvas.get());
+  app.firstCanvas = std::move(canvas);
+  return true;
+}
+
+bool wantsFullScreen(GameApp& app) {
+  enum Modes : uint8_t { kWindowOnly, kFullScreenOnly };
+  const uint8_t modes = app.settings.app.screenModes, wanted = app.settings.screen.screenMode;
+  if (modes == kWindowOnly) return false;
+  constexpr int32_t kLeftControl = 29, kRightControl = 157;
+  const Window& window = app.platform.window();
+  const bool asksForWindow = window.keyHeld(kLeftControl) || window.keyHeld(kRightControl);
+  if (!app.window.DesktopFits()) return asksForWindow || modes == kFullScreenOnly || wanted != kWindowScreen;
+  return !asksForWindow && (wanted == kFullScreen || modes == kFullScreenOnly);
+}
+
+// A full screen that is refused leaves the window, unless the game has none.
+bool setFirstScreenMode(GameApp& app) {
+  const bool full = wantsFullScreen(app);
+  const bool fullOnly = app.settings.app.screenModes == 1;
+  if (app.window.SwitchScreenMode(full) || (full && !fullOnly && app.window.SwitchScreenMode(false))) return true;
+  app.messages.Show(sjis("画面の初期化に失敗 : 3"), Icon::kError);
+  return false;
+}
+
+void startDevices(GameApp& app) {
+  const Settings& settings = app.settings;
+  app.graphicsLibrary = LoadGraphicsLibrary(app.platform.system());
+  if (app.graphicsLibrary) SetActiveGraphicsLibrary(&app.graphicsLibrary->operations());
+  DrawStage::banding = settings.game.bandedComposition != 0;
+  const int size = settings.game.imageCacheSize - 1;
+  app.images.SetImageCacheLimit(size > 0 ? size * 4 : size);
+  app.fonts.glyphCacheCapacity = settings.game.glyphCacheSize;
+
+  app.sound.globalFocus = settings.user.soundInBackground != 0;
+  app.sound.decoders.wholeFileOnly = settings.user.readSoundsWhole != 0;
+
+  app.input.CreateDevices(settings.user.inputMethod, settings.user.inputMethod);
+  app.keys.Allocate(kActionCount);
+  app.keys.BindDefaults();
+  ApplyKeyboardBindings(settings.config, app.keys);
+  ApplyMouseJoystickBindings(settings.config, app.input, app.keys);
+  app.input.mouse.SetSystemCursor(0);
+  if (!settings.game.systemCursor) app.input.mouse.SetSystemCursorVisible(false);
+
+  const GameRecord& game = settings.game;
+  app.timing.Start({.mode = game.timingMode,
+                    .blankInterval = game.blankInterval,
+                    .allowCounter = game.allowCounter != 0,
+                    .allowOverride = game.allowTimingOverride != 0,
+                    .screenCanvas = settings.user.screenCanvas != 0,
+                    .keepPriority = game.keepPriority != 0},
+                   app.platform.window().refreshRate());
+  app.timing.ApplyFrameRate(-1);
+  app.timing.pacer.SetCountLateFrames(game.countLateFrames != 0);
+  IdleDrawing::SetTiming(&app.timing);
+
+  const EngineUserRecord& user = settings.user;
+  if (user.suspendScreenSaver || user.suspendMonitorPower || user.keepAwake) app.platform.system().keepAwake(true);
+}
+
+}  // namespace
+
+StartResult StartProgram(GameApp& app, const std::vector<std::string>& arguments) {
+  registerDecoders(app);
+  if (const std::string folder = gameFolder(arguments); !folder.empty()) app.files.paths().InitBaseDirectory(folder);
+  mountArchives(app.files);
+  if (!app.store.ReadGameFiles() || !app.store.FindPlayerFiles()) return kNoSettings;
+  if (!lockSingleCopy(app)) return kOtherCopyRuns;
+  if (!checkDesktop(app)) return kBadDesktop;
+  identifyProcessor(app);
+  if (!makeScreenCanvas(app)) return kNoCanvas;
+  if (!app.window.Open()) {
+    app.messages.Show(sjis("ウィンドウの作成に失敗"), Icon::kError);
+    return kNoWindow;
+  }
+  if (!setFirstScreenMode(app)) return kNoScreenMode;
+  startDevices(app);
+  return kStarted;
+}
+
+StartResult StartScripts(GameApp& app) {
+  const auto fail = [&](const char* reason) {
+    app.messages.Show(sjis(reason), Icon::kError);
+    return kScriptsFailed;
+  };
+  app.world = std::make_unique<ScriptWorld>();
+  app.game = std::make_unique<Game>(app.services());
+  if (app.firstCanvas) app.game->screen.AddImage(std::move(app.firstCanvas));
+  ScriptEngine& scripts = app.game->scripts;
+  scripts.saveFolder = app.store.saveFolder;
+  if (scripts.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB") != 0)
+    return fail("スクリプト初期化ファイルのロードに失敗");
+  scripts.LoadVoiceInfo("SCRIPT\\VOICEINF.DAT");
+  ApplySoundSettings(*app.game);
+  constexpr const char* kReasons[] = {"メインスクリプトを開けません", "メインスクリプトが不正です",
+                                      "デバッグモード用のスクリプトです"};
+  const int code = scripts.LoadScriptFile("MAIN");
+  return code == 0 ? kStarted : fail(kReasons[std::min<size_t>(code, std::size(kReasons)) - 1]);
+}
+
+}  // namespace vn
