@@ -1,5 +1,7 @@
 #include "objects/text/text_scan.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 
 namespace vn {
@@ -32,6 +34,17 @@ int32_t CountTextChars(std::string_view text) {
   int32_t count = 0;
   for (size_t at = 0, length; (length = textUnitAt(text, at).length) != 0; at += length) ++count;
   return count;
+}
+
+WrittenGlyph writtenGlyphAt(std::string_view text, size_t at) {
+  constexpr size_t kMostIconDigits = 6;
+  const size_t length = characterLength(text, at);
+  if (length != 1 || text[at] != '@')
+    return {text.substr(std::min(at, text.size()), length), length, characterAt(text, at)};
+  size_t end = at + 1;
+  while (end < text.size() && end - at <= kMostIconDigits && text[end] >= '0' && text[end] <= '9') ++end;
+  if (end > at + 1) return {text.substr(at, end - at), end - at, 0};
+  return {"@@", end < text.size() && text[end] == '@' ? size_t{2} : size_t{1}, '@'};
 }
 
 }  // namespace vn

@@ -18,4 +18,13 @@ TextUnit textUnitAt(std::string_view text, size_t at);
 // Line ends count.
 int32_t CountTextChars(std::string_view text);
 
+// Texts of windows and messages go to the font glyph by glyph. There "@" begins an icon only before a digit, and an
+// icon has at most 6 of them.
+struct WrittenGlyph {
+  std::string_view text;  // for the font
+  size_t length = 0;      // of what was read; 0 at the end
+  uint16_t code = 0;      // of the character; 0: an icon
+};
+WrittenGlyph writtenGlyphAt(std::string_view text, size_t at = 0);
+
 }  // namespace vn

@@ -1,0 +1,359 @@
+#include "objects/windows/choice_menu.h"
+
+#include <algorithm>
+
+namespace vn {
+
+// --- Life.
+
+int ChoiceMenu::SetDrawList(DrawList* list) {
+  Clear();
+  drawList_ = list;
+  return 0;
+}
+
+int ChoiceMenu::Init(const StagePlace& place, int32_t left, int32_t centreY, Size size, int32_t lineGap,
+                     GlyphFont* font) {
+  SetDrawList(place.list);
+  if (!font) return 1;
+  font_ = font;
+  priority_ = place.priority;
+  SetTag(place.tag);
+  left_ = left;
+  centreY_ = centreY;
+  lineGap_ = lineGap;
+  const bool capsFollow = size.width != plainSize_.width && !choice_.get() && hasCaps();
+  plainSize_ = size;
+  if (capsFollow) SetItemSize(size, header_.height(), footer_.height());
+  return 0;
+}
+
+void ChoiceMenu::Clear() {
+  clearRecords();
+  rows_.clear();
+  cell_ = {};
+  height_ = 0;
+  header_.sprite.SetVisible(false);
+  footer_.sprite.SetVisible(false);
+}
+
+int ChoiceMenu::AddItem(ChoiceItem item) {
+  if (!drawList_ || !font_ || item.text.empty()) return 1;
+  addRecord(std::move(item));
+  rows_.push_back(std::make_unique<Row>());
+  if (!drawRow(partCount() - 1)) {
+    rows_.pop_back();
+    dropLastRecord();
+    return 2;
+  }
+  drawList_->Insert(&rows_.back()->sprite, priority_, GetTag());
+  for (Cap* cap : {&header_, &footer_}) {
+    if (!cap->height()) continue;
+    if (!cap->sprite.list()) drawList_->Insert(&cap->sprite, priority_, GetTag());
+    cap->sprite.SetVisible(true);
+  }
+  cell_ = cellSize();
+  height_ = cell_.height + (partCount() - 1) * step() + header_.height() + footer_.height();
+  layOut({left_, centreY_ - height_ / 2});
+  return 0;
+}
+
+// --- What choices look like.
+
+// Borrowed pictures may have gone.
+ChoiceCells ChoiceMenu::cells() const { return choice_.get() ? cells_ : ChoiceCells(); }
+
+Size ChoiceMenu::cellSize() const {
+  const DibSurface* background = choice_.get();
+  return background ? Size{background->GetWidth() / cells_.count, background->GetHeight()} : plainSize_;
+}
+
+bool ChoiceMenu::drawRow(int32_t index) {
+  Row& row = *rows_[index];
+  const Size size = cellSize();
+  const int32_t count = std::max(cells().count, 2);
+  if (row.picture.Create(clampTo32(int64_t{size.width} * count), size.height, 32, kPlainSurface) != 0) return false;
+  row.picture.setHasAlpha(true);
+  if (choice_.get()) {
+    choice_.PaintOnto(row.picture, [&](DibSurface& background) {
+      row.picture.Blt(&background, 0, 0);
+      if (cells_.count == 1) row.picture.Blt(&background, size.width, 0);
+    });
+  } else {
+    row.picture.FillArgb(backgroundColor());
+  }
+  drawText(index);
+
+  const Rect first{0, 0, size.width, size.height};
+  const uint8_t opacity = row.sprite.GetOpacity();
+  row.sprite.SetImage(&row.picture, &first, row.sprite.GetX(), row.sprite.GetY());
+  row.sprite.SetOpacity(opacity);
+  return true;
+}
+
+void ChoiceMenu::drawText(int32_t index) {
+  const ChoiceItem& item = items()[index];
+  DibSurface& picture = rows_[index]->picture;
+  const ChoiceCells shown = cells();
+  const Size size = cellSize();
+  const int32_t count = std::max(shown.count, 2);
+
+  const int mode = highlightMode.value_or(choice_.get() && shown.count > 1 ? 0 : 1);
+  const uint32_t inverted = ~color_ & 0xFFFFFF;
+  const uint32_t fill =
+      highlightMode == 2 ? highlightColor : uint32_t{alpha_} << 24 | (mode == 3 ? inverted : highlightColor & 0xFFFFFF);
+  for (int32_t cell = 1; mode && cell < count - shown.disabled; ++cell) {
+    picture.FillArgbXYWH(cell * size.width + textArea.left, textArea.top, size.width - textArea.left - textArea.right,
+                         size.height - textArea.top - textArea.bottom, fill);
+  }
+
+  const bool before = wasChosen(index);
+  if (before && check_.GetPixels()) picture.BlendBlt3(&check_, 255, 0, 0);
+  const ChoiceLook look = item.disabled ? ChoiceLook::kDisabled
+                          : before      ? ChoiceLook::kChosenBefore
+                                        : ChoiceLook::kNormal;
+  const uint32_t color = font_->textColor, top = font_->gradientTop(), bottom = font_->gradientBottom();
+  const bool gradient = font_->gradientOn();
+  for (int32_t cell = 0; cell < count; ++cell) {
+    const bool resting = cell == 0 || (shown.disabled && cell == count - 1) || item.disabled;
+    const ChoiceInk& ink = inks[static_cast<int>(resting ? look : ChoiceLook::kHovered)];
+    font_->textColor = ink.color;
+    if (gradient) font_->SetGradient(true, ink.top, ink.bottom);
+    const Point shift = shown.pressed && cell == 2 ? pressedOffset : Point();
+    font_->DrawString(&picture, cell * size.width + textArea.left + textOffset.x + shift.x,
+                      textArea.top + textOffset.y + shift.y, item.text);
+  }
+  font_->textColor = color;
+  if (gradient) font_->SetGradient(true, top, bottom);
+}
+
+int ChoiceMenu::SetItemState(int32_t index, uint8_t state) {
+  if (index < 0 || index >= partCount()) return 1;
+  Sprite& sprite = rows_[index]->sprite;
+  int32_t cell = state;
+  if (!cells().pressed) {
+    const Point shift = state == 2 && !hasCaps() ? pressedOffset : Point();
+    sprite.SetPosition(place_.x + shift.x, rowTop(index) + place_.y + shift.y);
+    cell -= state > 1;
+  }
+  sprite.SetSourceOffset(cell * sprite.Width(), 0);
+  return 0;
+}
+
+// --- Background.
+
+void ChoiceMenu::redraw() {
+  for (Cap* cap : {&header_, &footer_}) {
+    cap->images.Compose(tint_, color_, alpha_);
+    if (cap->plain.GetPixels()) cap->plain.FillArgb(backgroundColor());
+    cap->sprite.SetDirty(true);
+  }
+  choice_.Compose(tint_, color_, alpha_);
+  if (!font_) return;  // nobody could write the texts again
+  for (int32_t i = 0; i < partCount(); ++i) {
+    drawRow(i);
+    if (i == hoveredPart()) SetItemState(i, 1);
+  }
+}
+
+void ChoiceMenu::showCap(Cap& cap, DibSurface* picture, int32_t count) {
+  const Rect first{0, 0, picture->GetWidth() / count, picture->GetHeight()};
+  cap.sprite.SetImage(picture, &first, 0, 0);
+  cap.sprite.SetVisible(!rows_.empty());
+}
+
+bool ChoiceMenu::makePlain(Cap& cap, int32_t height) {
+  if (height < 1) return true;
+  if (cap.plain.Create(plainSize_.width, height, 32, kPlainSurface) != 0) return false;
+  cap.plain.setHasAlpha(true);
+  showCap(cap, &cap.plain, 1);
+  return true;
+}
+
+int ChoiceMenu::SetItemSize(Size size, int32_t headerHeight, int32_t footerHeight) {
+  if (size.width < 1 || size.height < 1) return 1;
+  ReleaseImages();
+  plainSize_ = size;
+  if (!makePlain(header_, headerHeight) || !makePlain(footer_, footerHeight)) {
+    ReleaseImages();
+    return 2;
+  }
+  redraw();
+  return 0;
+}
+
+int ChoiceMenu::LoadImages(const ChoiceCells& cells, const ChoicePictures<std::string_view>& names) {
+  return takeImages(cells, names);
+}
+
+int ChoiceMenu::SetImages(const ChoiceCells& cells, const ChoicePictures<DibSurface*>& surfaces) {
+  return takeImages(cells, surfaces);
+}
+
+template <class Picture>
+int ChoiceMenu::takeImages(const ChoiceCells& cells, const ChoicePictures<Picture>& pictures) {
+  constexpr int kNone = 1, kCodesOfOne = 7;
+  ReleaseImages();
+  if (cells.count < 1 || cells.count > 4 || cells.pressed + cells.disabled > std::max(cells.count - 2, 0)) return 1;
+  int code = take(choice_, pictures.choice);
+  if (code == 0 && choice_.get()->GetWidth() < cells.count) code = 1;
+  if (code == 0) {
+    code = take(header_.images, pictures.header);
+    code = code == kNone ? 0 : code ? code + kCodesOfOne : 0;
+  }
+  if (code == 0) {
+    code = take(footer_.images, pictures.footer);
+    code = code == kNone ? 0 : code ? code + 2 * kCodesOfOne : 0;
+  }
+  if (code != 0) {
+    ReleaseImages();
+    return code;
+  }
+  cells_ = cells;
+  for (Cap* cap : {&header_, &footer_}) {
+    if (cap->images.get()) showCap(*cap, cap->images.get(), cells.count);
+  }
+  redraw();
+  return 0;
+}
+
+void ChoiceMenu::ReleaseImages() {
+  choice_.Release();
+  for (Cap* cap : {&header_, &footer_}) {
+    if (cap->sprite.list()) cap->sprite.list()->Remove(&cap->sprite);
+    cap->sprite.Reset();
+    cap->images.Release();
+    cap->plain.Release();
+  }
+  check_.Release();
+  cells_ = {};
+}
+
+int ChoiceMenu::LoadCheckImage(std::string_view name) {
+  check_.Release();
+  if (check_.LoadImage(pictures_, name, kPlainSurface) != 0) {
+    check_.Release();
+    return 1;
+  }
+  if (!check_.hasAlpha()) check_.Invert(kAlphaOnly);
+  return 0;
+}
+
+int ChoiceMenu::SetBackground(uint8_t tint, uint32_t color, uint8_t alpha) {
+  color &= 0xFFFFFF;
+  if (tint == tint_ && color == color_ && alpha == alpha_) return -1;
+  tint_ = tint;
+  color_ = color;
+  alpha_ = alpha;
+  redraw();
+  return 0;
+}
+
+// --- Places.
+
+int32_t ChoiceMenu::step() const { return cell_.height + (hasCaps() ? 0 : lineGap_); }
+int32_t ChoiceMenu::rowTop(int32_t index) const { return header_.height() + index * step(); }
+
+void ChoiceMenu::layOut(Point corner) {
+  place_ = corner;
+  header_.sprite.SetPosition(corner.x, corner.y);
+  for (int32_t i = 0; i < partCount(); ++i) rows_[i]->sprite.SetPosition(corner.x, corner.y + rowTop(i));
+  footer_.sprite.SetPosition(corner.x, corner.y + rowTop(partCount()));
+}
+
+int32_t ChoiceMenu::partUnder(int32_t x, int32_t y) const {
+  if (x < textArea.left || x >= cell_.width - textArea.right) return -1;
+  for (int32_t i = 0; i < partCount(); ++i) {
+    const int32_t top = rowTop(i);
+    if (y < top + textArea.top || y >= top + cell_.height - textArea.bottom) continue;
+    const Sprite& sprite = rows_[i]->sprite;
+    const bool looksDisabled = cells().disabled && sprite.sourceRect().right == rows_[i]->picture.GetWidth();
+    return items()[i].disabled || looksDisabled ? -1 : i;
+  }
+  return -1;
+}
+
+// At the end of the text, or at its begin where no background is seen.
+Point ChoiceMenu::pointerPlace(int32_t index) const {
+  const int32_t x = tint_ == 0 && alpha_ == 0 ? textArea.left : cell_.width - textArea.right - 1;
+  return {x, rowTop(index) + cell_.height / 2};
+}
+
+bool ChoiceMenu::GetItemPointerPos(int32_t index, Point& place) const {
+  if (index < 0 || index >= partCount()) return false;
+  place = moved(place_, pointerPlace(index));
+  return true;
+}
+
+bool ChoiceMenu::isDragPoint(int32_t x, int32_t y) const {
+  if (!choice_.get() || rows_.empty()) return false;
+  const Rect choices{textArea.left, header_.height() + textArea.top, cell_.width - textArea.right,
+                     height_ - footer_.height() - textArea.bottom};
+  if (choices.contains(Point{x, y})) return false;
+  const Point place{place_.x + x, place_.y + y};
+  bool found = false;
+  forSprites([&](const Sprite& sprite) {
+    const DibSurface* picture = sprite.image();
+    if (!picture || !sprite.GetDestRect().contains(place)) return;
+    const uint32_t pixel = picture->GetPixel(place.x - sprite.GetX(), place.y - sprite.GetY());
+    found = found || !picture->hasAlpha() || pixel >> 24 >= dragAlpha;
+  });
+  return found;
+}
+
+// --- As an object of the screen.
+
+template <class Visit>
+void ChoiceMenu::forSprites(Visit visit) const {
+  if (header_.height()) visit(header_.sprite);
+  for (const auto& row : rows_) visit(row->sprite);
+  if (footer_.height()) visit(footer_.sprite);
+}
+
+template <class Visit>
+void ChoiceMenu::forSprites(Visit visit) {
+  std::as_const(*this).forSprites([&](const Sprite& sprite) { visit(const_cast<Sprite&>(sprite)); });
+}
+
+Sprite* ChoiceMenu::ItemSprite(int32_t index) {
+  if (index >= 0 && index < partCount()) return &rows_[index]->sprite;
+  Cap& cap = index < 0 ? header_ : footer_;
+  return cap.height() ? &cap.sprite : nullptr;
+}
+
+DibSurface* ChoiceMenu::ItemImage(int32_t index) {
+  const Sprite* sprite = ItemSprite(index);
+  return sprite ? sprite->image() : nullptr;
+}
+
+int ChoiceMenu::MoveTo(int32_t x, int32_t y) {
+  if (rows_.empty()) return 1;
+  layOut({x, y});
+  return 0;
+}
+
+void ChoiceMenu::Show(bool visible) {
+  if (!visible) giveUpInput();
+  forSprites([=](Sprite& sprite) { sprite.SetVisible(visible); });
+}
+
+int ChoiceMenu::SetPriority(uint32_t priority, int32_t newTag, bool keepIfSame) {
+  if (rows_.empty() || !drawList_) return 1;
+  forSprites([&](Sprite& sprite) {
+    if (sprite.list() == drawList_.get()) {
+      drawList_->SetPriority(&sprite, priority, keepIfSame);
+    } else {
+      drawList_->Insert(&sprite, priority, newTag);
+      sprite.id = newTag;
+      SetTag(newTag);
+    }
+  });
+  priority_ = priority;
+  return 0;
+}
+
+void ChoiceMenu::SetOpacity(uint8_t opacity) {
+  forSprites([=](Sprite& sprite) { sprite.SetOpacity(opacity); });
+}
+
+}  // namespace vn
