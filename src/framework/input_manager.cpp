@@ -36,13 +36,10 @@ InputDevice* InputManager::Device(int32_t number) {
 }
 
 bool InputManager::Handle(const WindowEvent& event) {
+  if (event.kind == WindowEvent::kActivated) Activate();
+  if (event.kind == WindowEvent::kDeactivated) Deactivate();
+  if (!active_) return false;  // the wheel turns over inactive windows, too
   switch (event.kind) {
-    case WindowEvent::kActivated:
-      Activate();
-      return false;
-    case WindowEvent::kDeactivated:
-      Deactivate();
-      return false;
     case WindowEvent::kKeyDown:
       keyboard.OnKeyDown(event.code, event.repeated);
       return true;

@@ -47,8 +47,8 @@ class MouseInput : public InputDevice {
   void OnWheel(int32_t steps);
 
   // --- What the pointer looks like.
-  // A standard shape (0 to 12), or with a number one of the program's own (120 a hand, 121 for vertical text). 0; 1:
-  // there is none, and the pointer has no shape.
+  // A standard shape (0 to 12), or with a number one of the program's own (120 a hand, 121 for vertical text, to 123).
+  // 0; 1: there is none, and the pointer has no shape.
   int SetSystemCursor(int32_t shape, int32_t number = 0);
   // A display member that is also a PointerPicture takes the place of the system's pointer, with its hot spot at the
   // pointer. Frames stand side by side; 0 is a still picture. Null: none. 0; 1, 2: it has no picture; 3: it cannot.

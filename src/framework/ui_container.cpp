@@ -207,8 +207,10 @@ int32_t UiContainer::processInput(uint32_t now) {
 }
 
 void UiContainer::moveHover(Point pointer, uint32_t now) {
+  const bool outside = pointer.x < 0 || pointer.y < 0;  // of the screen, though not always of the objects
   UiObject* found =
-      findChild([&](UiObject& child) { return canHaveFocus(child) && child.HitTest(pointer.x, pointer.y); });
+      outside ? nullptr
+              : findChild([&](UiObject& child) { return canHaveFocus(child) && child.HitTest(pointer.x, pointer.y); });
   if (found == hover_) return;
   const Weak<UiObject> hit = found, left = hover_, focused = focus_;
   hover_ = nullptr;

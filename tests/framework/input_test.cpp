@@ -113,6 +113,7 @@ TEST_F(Input, LetsGoOfEverythingWhenTheWindowIsLeft) {
   put(WindowEvent::kButtonDown, MouseInput::kLeft);
   frame();
   put(WindowEvent::kDeactivated);
+  put(WindowEvent::kWheel, 1);
   frame();
   put(WindowEvent::kActivated);
   frame();

@@ -81,6 +81,12 @@ TEST_F(Container, HandsThePointerToTheFirstChildUnderIt) {
   EXPECT_EQ(layer.heard(), "b leave\n");
   layer.move({13, 4}).frame();
   EXPECT_EQ(layer.heard(), "behind enter\nbehind move 13 4\n");
+
+  a.place = {-5, -5, 5, 5};
+  layer.heard();
+  layer.platform->put({.kind = WindowEvent::kPointerLeft});
+  layer.frame();
+  EXPECT_EQ(layer.heard(), "behind leave\n");
   layer.SetEnabled(false);
   EXPECT_EQ(layer.frame(), -1);
 }

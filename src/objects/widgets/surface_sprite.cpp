@@ -19,6 +19,11 @@ struct Bevel {
 
 }  // namespace
 
+void SurfaceSprite::Show(bool visible) {
+  if (parent() && parent()->HoldsCapture(this)) parent()->ReleaseCapture();
+  SurfaceObjectBase::Show(visible);
+}
+
 int32_t SurfaceSprite::shownFrame() const {
   switch (GetState()) {
     case ButtonState::kNormal:

@@ -116,6 +116,9 @@ TEST_F(Buttons, GiveUpPointerAndFocusWhenHidden) {
   SurfaceSprite* button = factory.CreateImageRefSprite(image.get(), {}, {}, 0);
   layer.AddChild(button);
   layer.move({5, 5}).frame();
+  button->Show(true);
+  EXPECT_FALSE(layer.HoldsCapture(button));
+  layer.move({6, 5}).frame();
   button->Show(false);
   EXPECT_FALSE(layer.HoldsCapture(button));
   button->Show(true);

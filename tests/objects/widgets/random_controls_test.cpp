@@ -174,6 +174,7 @@ TEST_F(RandomControls, SurviveAnyOrder) {
   layer.SetTracking(true, 20, 30);
   newStage();
   for (int i = 0; i < 10000; i++) step();
+  EXPECT_NE(layer.heard().find("id 5"), std::string::npos);  // something was clicked
 }
 
 }  // namespace
