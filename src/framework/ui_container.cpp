@@ -77,7 +77,7 @@ int UiContainer::SaveChildren() {
 int UiContainer::RestoreChildren() {
   if (saved_.empty()) return 1;
   RemoveAllChildren();
-  if (saved_.empty()) return 1;  // a handler was faster
+  if (saved_.empty()) return 1;  // a handler has brought them back
   children_ = std::move(saved_.back());
   saved_.pop_back();
   return 0;
@@ -191,7 +191,7 @@ int32_t UiContainer::processInput(uint32_t now) {
   }
   if (hover_) {
     const Weak<UiObject> child = hover_;
-    const Point place{pointer.x - child->GetX(), pointer.y - child->GetY()};
+    const Point place{clampTo32(int64_t{pointer.x} - child->GetX()), clampTo32(int64_t{pointer.y} - child->GetY())};
     if (moved) {
       child->OnPointerMove(place.x, place.y);
     } else {
@@ -215,7 +215,7 @@ void UiContainer::moveHover(Point pointer, uint32_t now) {
   const Weak<UiObject> hit = found, left = hover_, focused = focus_;
   hover_ = nullptr;
   if (left) left->OnPointerLeave();
-  if (focused && has(focused.get()) && !(focused == hit.get()) && !(focused == left.get())) focused->OnPointerLeave();
+  if (has(focused.get()) && !(focused == hit.get()) && !(focused == left.get())) focused->OnPointerLeave();
   StopTracking();
   restStart_ = now;
   if (!has(hit.get())) return;

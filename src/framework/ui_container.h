@@ -128,7 +128,7 @@ template <class Work>
 UiObject* UiContainer::findChild(Work work) const {
   const std::vector<Weak<UiObject>> all(children_.begin(), children_.end());
   for (const Weak<UiObject>& child : all) {
-    if (child && child->parent() == this && work(*child)) return child.get();
+    if (has(child.get()) && work(*child)) return child.get();
   }
   return nullptr;
 }

@@ -96,7 +96,8 @@ void SurfaceObjectBase::OnPointerLeave() {
 
 void SurfaceObjectBase::OnFocusGained(UiObject*, bool) {
   const Rect place = Rect::at(GetX(), GetY(), frame_.width, frame_.height);
-  focusByKeys(*parent(), {place.left + frame_.width / 2, place.top + frame_.height / 2}, [this] { hover(); });
+  const Point centre{clampTo32(place.left + place.width() / 2), clampTo32(place.top + place.height() / 2)};
+  focusByKeys(*parent(), centre, [this] { hover(); });
 }
 
 void SurfaceObjectBase::OnFocusLost(UiObject*) {
