@@ -25,7 +25,10 @@ GameServices GameApp::services() {
           .display = display,
           .timing = timing,
           .images = images,
-          .fonts = fonts};
+          .fonts = fonts,
+          .input = input,
+          .keys = keys,
+          .pointer = pointer};
 }
 
 int GameApp::Run(const std::vector<std::string>& arguments) {

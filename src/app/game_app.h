@@ -27,6 +27,7 @@
 #include "display/images/ygp_plugin_host.h"
 #include "display/screen/display.h"
 #include "framework/frame_timing.h"
+#include "framework/game_pointer.h"
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
 #include "framework/monitor_list.h"
@@ -71,6 +72,7 @@ class GameApp {
   std::unique_ptr<GraphicsLibraryBinding> graphicsLibrary;
   Display display;
   ScreenOutput screen{display, platform.window(), timing};
+  GamePointer pointer{platform.window(), input.mouse, settings};
   WindowShell window{*this};
   FrameLoop frames{*this};
 

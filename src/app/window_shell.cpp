@@ -27,10 +27,7 @@ void WindowShell::Handle(const WindowEvent& event) {
   if (event.kind == WindowEvent::kClose || event.kind == WindowEvent::kSessionEnd) app_.stop.Quit();
 }
 
-void WindowShell::Update() {
-  const Window& window = app_.platform.window();
-  app_.input.mouse.SetPosition(window.pointer().value_or(Point{-1, -1}));
-}
+void WindowShell::Update() { app_.pointer.UpdateMousePosition(); }
 
 void WindowShell::Close() { app_.platform.window().close(); }
 
