@@ -307,4 +307,10 @@ int CopyFileIfNewer(FileSystem& files, const CopyPaths& paths, CopyMode mode) {
   return copy.commit() && disk.setWritten(*target, facts->written) ? 0 : -1;
 }
 
+void KeepDamagedFile(FileSystem& files, const std::string& path) {
+  const std::string copy = path + ".BAD";
+  CopyFileIfNewer(files, {.source = path, .destination = copy}, CopyMode::kAlways);
+  logError(path + " is damaged; a copy is kept as " + copy);
+}
+
 }  // namespace vn

@@ -40,13 +40,8 @@ bool ScriptEngine::readSaveFile(std::string_view name, Bytes& data) const {
   return true;
 }
 
-// The next save would replace what may still be rescued.
 void ScriptEngine::keepDamagedFile(std::string_view name) {
-  const std::optional<std::string> path = savePath(name);
-  if (!path) return;
-  const std::string copy = *path + ".BAD";
-  CopyFileIfNewer(game.files, {.source = *path, .destination = copy}, CopyMode::kAlways);
-  logError(*path + " is damaged; a copy is kept as " + copy);
+  if (const std::optional<std::string> path = savePath(name)) KeepDamagedFile(game.files, *path);
 }
 
 // Stored size, unpacked size, then the stored data: number of voice groups, for each the volume and two flags, and the

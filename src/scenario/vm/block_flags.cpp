@@ -9,13 +9,21 @@ namespace vn {
 // Names are stored with their zero byte, and its length counts it.
 static std::string readName(ByteReader& file) { return std::string(file.fixedText(file.u8())); }
 
+// The number of files; for each its name and the sizes of both sets. Lists of scenes have larger numbers.
 bool BlockFlags::read(ByteReader file) {
-  std::vector<Block> blocks(file.u16());
-  for (Block& block : blocks) {
+  constexpr uint32_t kMostFlags = 1 << 26;  // in all sets together: more than any game has texts
+  const auto number = [&] { return owner_ == Owner::kScenes ? file.u32() : uint32_t{file.u16()}; };
+  std::vector<Block> blocks;
+  uint32_t left = kMostFlags;
+  for (uint32_t count = number(); count > 0; --count) {
+    Block& block = blocks.emplace_back();
     block.name = readName(file);
-    block.flagsA.allocate(file.u16());
-    block.flagsB.allocate(file.u16());
-    if (!file.ok()) return false;
+    for (BitArray Block::*set : {&Block::flagsA, &Block::flagsB}) {
+      const uint32_t flags = number();
+      if (!file.ok() || flags > left) return false;
+      left -= flags;
+      (block.*set).allocate(flags);
+    }
   }
   if (!file.ok()) return false;
   blocks_ = std::move(blocks);
@@ -49,7 +57,9 @@ int BlockFlags::SetBlockFlagB(uint32_t flag, bool useLastBlock) {
   return block < 0 ? 0 : blocks_[block].flagsB.setBit(flag, true);
 }
 
-// "TLOG", stored size, unpacked size, number of blocks; then for each block its name and both sets, a set being its
+static const char* magicOf(BlockFlags::Owner owner) { return owner == BlockFlags::Owner::kScenes ? "QTRG" : "TLOG"; }
+
+// The magic, stored size, unpacked size, number of blocks; then for each block its name and both sets, a set being its
 // number of flags, its number of bytes and the bytes.
 Bytes BlockFlags::write() const {
   ByteWriter records;
@@ -64,7 +74,7 @@ Bytes BlockFlags::write() const {
   }
   const StoredData stored = lzssStore(records.take());
   ByteWriter file;
-  file.text("TLOG");
+  file.text(magicOf(owner_));
   file.u32(static_cast<uint32_t>(stored.data.size()));
   file.u32(stored.unpackedSize);
   file.u32(static_cast<uint32_t>(blocks_.size()));
@@ -73,7 +83,7 @@ Bytes BlockFlags::write() const {
 }
 
 bool BlockFlags::restore(ByteReader file) {
-  if (asText(file.bytes(4)) != "TLOG") return false;
+  if (asText(file.bytes(4)) != magicOf(owner_)) return false;
   const uint32_t storedSize = file.u32(), unpackedSize = file.u32(), count = file.u32();
   const ByteView stored = file.bytes(storedSize);
   if (!file.ok()) return false;

@@ -1,5 +1,5 @@
-// Two sets of flags for every script file that the game's block list names, kept on disk from run to run. The message
-// text uses them to know what was read.
+// Two sets of flags for every script or scene file that a list of the game names, kept on disk from run to run. Message
+// texts use them to know what was read.
 #pragma once
 
 #include <string>
@@ -13,11 +13,22 @@ namespace vn {
 
 class BlockFlags {
  public:
+  // Whose files they are: lists and stored flags differ a little.
+  enum class Owner { kScripts, kScenes };
+  explicit BlockFlags(Owner owner = Owner::kScripts) : owner_(owner) {}
+
+  struct Block {
+    std::string name;
+    BitArray flagsA, flagsB;
+  };
+  const std::vector<Block>& blocks() const { return blocks_; }
+
   // The block list. False when it is damaged; nothing has changed then.
   bool read(ByteReader file);
   bool loaded() const { return loaded_; }
   int find(std::string_view upperCaseName) const;   // -1 when there is none
-  void setCurrent(int block) { current_ = block; }  // the block of the script file in use, -1 none
+  void setCurrent(int block) { current_ = block; }  // the block of the file in use, -1 none
+  int current() const { return current_; }
 
   // Of the current block, or of the last one of the list.
   bool TestBlockFlagA(uint32_t flag, bool useLastBlock = false) const;
@@ -32,12 +43,9 @@ class BlockFlags {
   bool restore(ByteReader file);
 
  private:
-  struct Block {
-    std::string name;
-    BitArray flagsA, flagsB;
-  };
   int chosen(bool last) const { return last ? static_cast<int>(blocks_.size()) - 1 : current_; }
 
+  const Owner owner_;
   std::vector<Block> blocks_;
   bool loaded_ = false;
   int current_ = -1;
