@@ -78,6 +78,26 @@ void everythingFades(benchmark::State& state) {
 }
 BENCHMARK(everythingFades)->Unit(benchmark::kMillisecond);
 
+// Snow in front of three characters: many small places everywhere.
+void snowFalls(benchmark::State& state) {
+  Scene scene(3);
+  DibSurface flake;
+  flake.Create(12, 12, 32, kPlainSurface);
+  flake.setHasAlpha(true);
+  flake.FillArgb(0xA0FFFFFF);
+  std::vector<std::unique_ptr<Sprite>> snow;
+  for (int i = 0; i < 300; ++i) {
+    snow.push_back(std::make_unique<Sprite>());
+    snow.back()->SetImage(&flake, nullptr, i * 7919 % kWidth, i * 104729 % kHeight);
+    scene.canvas.GetStage()->mainList.Insert(snow.back().get(), 1, 0);
+  }
+  for (auto _ : state) {
+    for (auto& each : snow) each->SetPosition(each->GetX(), (each->GetY() + 3) % kHeight);
+    benchmark::DoNotOptimize(scene.canvas.PresentChanges(true));
+  }
+}
+BENCHMARK(snowFalls)->Unit(benchmark::kMillisecond);
+
 void nothingChanges(benchmark::State& state) {
   Scene scene(20);
   for (auto _ : state) benchmark::DoNotOptimize(scene.canvas.PresentChanges(true));

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "display/pictures.h"
+#include "effects/layer/dcp_plugin_host.h"
 #include "effects/transitions/tcp_plugin_host.h"
 #include "objects/compositor/canvas_objects.h"
 #include "objects/graphics.h"
@@ -108,6 +109,15 @@ TEST_F(Transitions, ARegistryCallsTheHooksOfAName) {
   own.CreateObject(&screen, "ripple", Args(world, {0}));
   own.UnloadAll();
   EXPECT_EQ(calls, "prepare make make finish ");
+}
+
+TEST_F(Transitions, EffectsMayWorkWithoutAnObject) {
+  DcpPluginHost effects(game.files);
+  const AssistFunc next = [](const Args& args) { return args.number(0) + 1; };
+  effects.Register([] { return nullptr; }, "bg_zoom", 0, {.assist = next});
+  EXPECT_EQ(effects.CreateObject("bg_zoom", Args(world, {4})), nullptr);
+  EXPECT_EQ(effects.GetCallbackAssistFunc("bg_zoom")(Args(world, {4})), 5);
+  EXPECT_FALSE(effects.GetCallbackAssistFunc("bg_rot"));
 }
 
 }  // namespace

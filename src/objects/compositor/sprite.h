@@ -66,8 +66,8 @@ class Sprite : public DrawNode {
 
   // Becomes a copy that stands in no list. 0; 1: nothing to copy.
   int CopyFrom(const Sprite* other);
-  // Shows the other one's picture, also a turned one, without a copy; keeps its own id and list. Until it gets an image
-  // of its own, it cannot be zoomed or turned.
+  // Shows the other one's picture; keeps its own id and list. A zoomed or turned picture is not copied: the sprite
+  // cannot change it until it gets another image, and must be told when the other one has.
   int CopyShared(const Sprite* other);
 
  protected:

@@ -6,7 +6,7 @@
 
 namespace vn {
 
-StageCanvas::~StageCanvas() { StageCanvas::Release(); }
+StageCanvas::~StageCanvas() { Release(); }
 
 int StageCanvas::Create(int32_t width, int32_t height, int bits, uint8_t stageMode) {
   Release();

@@ -28,21 +28,19 @@ class StageCanvas : public FrameSource, public DibSurfaceHolder {
 
   // Bits are 8 or 32; the picture is black. 0; 1: the picture, 3: the stage could not be made, and nothing is left.
   virtual int Create(int32_t width, int32_t height, int bits, uint8_t stageMode);
-  virtual void Release();  // all but the picture
+  void Release();  // all but the picture
   // The same size with another depth. 0; 1: there is no picture; 2: no memory, and everything is released.
   int RecreatePicture(int bits);
 
   DibSurface* GetSurface() override { return &picture_; }
-  DrawStage* GetStage() const { return stage_.get(); }             // null: none
-  DrawList* GetOverlayList() const { return overlayList_.get(); }  // null: none
-  DibSurface* GetWorkSurface() const {
-    return workSurface_.get();
-  }  // what transitions draw into; null before the first
+  DrawStage* GetStage() const { return stage_.get(); }               // null: none
+  DrawList* GetOverlayList() const { return overlayList_.get(); }    // null: none
+  DibSurface* GetWorkSurface() const { return workSurface_.get(); }  // of transitions; null before the first
   void DeleteWorkSurface() { workSurface_.reset(); }
 
   // While on, the stage alone decides what has changed; else whatever is drawn on the picture counts. The old value.
   bool IsStageEnabled() const { return stageEnabled_; }
-  virtual bool SetStageEnabled(bool enabled);
+  bool SetStageEnabled(bool enabled);
   void Invalidate(const Rect* rect) override;
 
   // Exchanges the stages, with their backgrounds and sprites, but not the overlays; or only the backgrounds. Nothing

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "display/pictures.h"
+#include "framework/frame_timing.h"
 #include "objects/compositor/canvas_objects.h"
 #include "objects/compositor/color_rect_sprite.h"
 #include "objects/graphics.h"
@@ -242,6 +243,24 @@ TEST_F(StageTest, TransitionsAreDrawnInBands) {
     ASSERT_EQ(heights.size(), each.bands);
     EXPECT_EQ(heights.back(), each.last);
   }
+}
+
+TEST_F(StageTest, TransitionsMayDrawInIdleTime) {
+  FrameTiming timing;
+  IdleDrawing::SetTiming(&timing);
+  SceneOverlayCanvas canvas, next;
+  canvas.Create(10, 10, 32, kWithStage);
+  next.Create(10, 10, 32, kWithStage);
+  canvas.SetNextCanvas(&next);
+  std::vector<int32_t> heights;
+  for (bool wanted : {true, false}) {
+    canvas.BeginTransition(std::make_unique<Counter>(0, heights), 1, true, wanted);
+    EXPECT_EQ(timing.drawsWhileIdle(), wanted);
+  }
+  canvas.BeginTransition(std::make_unique<Counter>(0, heights), 1, true, true);
+  canvas.Release();
+  EXPECT_FALSE(timing.drawsWhileIdle());
+  IdleDrawing::SetTiming(nullptr);
 }
 
 }  // namespace
