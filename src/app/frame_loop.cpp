@@ -25,7 +25,8 @@ int FrameLoop::RunFrame() {
   }
   // Without a screen image the last frame has just been shown, and the display is busy with it.
   constexpr uint32_t kVblankPause = 3;
-  if (!app_.display.GetScreenImage() && app_.timing.blanksToWait() > 0 && !vblankPauseSuspended) sleepFor(kVblankPause);
+  if (!app_.display.GetScreenImage() && app_.timing.blanksToWait() > 0 && !app_.timing.vblankPauseSuspended)
+    sleepFor(kVblankPause);
   app_.window.Update();
   app_.input.Update();
   drawFrame();

@@ -17,8 +17,6 @@ class FrameLoop : public FrameRunner {
   int RunFrame() override;
   void RunGame();  // script steps with a frame before each, until the game ends. The player is told why one fails
 
-  bool vblankPauseSuspended = false;  // as scripts wish
-
  private:
   int refuse();
   void handleEvents();

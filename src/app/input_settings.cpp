@@ -50,7 +50,7 @@ void ApplyMouseJoystickBindings(const AppConfig& config, InputManager& input, Ke
     setOwnKey(keys, action, kJoystick, 0, config.joystickButtons[action - kActionDecide]);
 
   const std::initializer_list<int32_t> kChoices = {kActionSystemMenu, kActionHideWindow, kActionAutoPlay,
-                                                       kActionNextChoice, kActionSave,       kActionLoad};
+                                                   kActionNextChoice, kActionSave,       kActionLoad};
   moveButton(keys, MouseInput::kRight, kChoices, buttonAction(config.rightButton));
   moveButton(keys, MouseInput::kMiddle, kChoices, buttonAction(config.wheelButton));
   moveButton(keys, MouseInput::kWheelUp, {kActionTextHistory, kActionTextBack},

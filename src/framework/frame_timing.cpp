@@ -98,6 +98,11 @@ int FrameTiming::EndCoarseTiming() {
   return 1;
 }
 
+void FrameTiming::EndOverrides() {
+  while (overrides_ > 0) EndTimingOverride();
+  while (coarse_ > 0) EndCoarseTiming();
+}
+
 int FrameTiming::LowerMainThreadPriority() {
   if (settings_.keepPriority) return -1;
   return lowered_++ == 0 ? 0 : 1;

@@ -53,6 +53,7 @@ class FrameTiming {
   int EndTimingOverride();
   int BeginCoarseTiming();  // no fine counter
   int EndCoarseTiming();
+  void EndOverrides();  // all that are open
 
   // While lowered, the game draws in its idle time instead of sleeping.
   int LowerMainThreadPriority();    // 0 the first time, 1 nested, -1 when the setting keeps it
@@ -66,6 +67,7 @@ class FrameTiming {
   void Presented(bool waited);
 
   FramePacer pacer;
+  bool vblankPauseSuspended = false;  // no rest for the processor while the display shows drawn primitives
 
  private:
   TimingSettings settings_, startSettings_;

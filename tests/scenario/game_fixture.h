@@ -15,6 +15,7 @@
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
 #include "framework/settings.h"
+#include "framework/stop_state.h"
 #include "framework/task_list.h"
 #include "gamekit/script.h"
 #include "objects/graphics.h"
@@ -25,9 +26,41 @@
 #include "resources/file_system.h"
 #include "resources/yrc_archive.h"
 #include "scenario/engine/game.h"
+#include "scenario/engine/window_commands.h"
 #include "sound/sound_system.h"
 
 namespace vn {
+
+// A window that remembers what it was told.
+class PlainWindow : public WindowCommands {
+ public:
+  void EnableMenuCommand(MenuCommand command, bool enable) override { enabled[static_cast<int>(command)] = enable; }
+  bool IsMenuCommandEnabled(MenuCommand command) const override { return enabled[static_cast<int>(command)]; }
+  bool InvokeCommand(WindowCommand command, bool) override {
+    invoked.push_back(command);
+    return true;
+  }
+  SystemDialog openDialog() const override { return SystemDialog::kNone; }
+  uint8_t fullScreenAvailability() const override { return 1; }
+  bool screenModeSwitchingAllowed() const override { return switching; }
+  void AllowScreenModeSwitching(bool allow) override { switching = allow; }
+  int ChangeScreenMode(bool full) override {
+    if (!switching) return 1;
+    fullScreen = full;
+    return 0;
+  }
+  bool TakeScreenModeSwitched() override { return false; }
+  int SetWindowSize(int32_t preset) override {
+    sizePreset = preset;
+    return 0;
+  }
+  void SetSystemKeyMode(uint8_t mode) override { systemKeyMode = mode; }
+
+  bool enabled[kMenuCommandCount] = {}, switching = true, fullScreen = false;
+  std::vector<WindowCommand> invoked;
+  int32_t sizePreset = 0;
+  uint8_t systemKeyMode = 0;
+};
 
 class GameFixture : public FrameRunner {
  public:
@@ -66,8 +99,23 @@ class GameFixture : public FrameRunner {
   }
   void end() { game.reset(); }  // which saves the system data
   GameServices services(SoundSystem& sound) {
-    return {*platform, *world, files,  passTasks, frameTasks, *this, sound,  settings,
-            display,   timing, images, fonts,     input,      keys,  pointer};
+    return {.platform = *platform,
+            .world = *world,
+            .files = files,
+            .passTasks = passTasks,
+            .frameTasks = frameTasks,
+            .frames = *this,
+            .stop = stop,
+            .sound = sound,
+            .settings = settings,
+            .window = window,
+            .display = display,
+            .timing = timing,
+            .images = images,
+            .fonts = fonts,
+            .input = input,
+            .keys = keys,
+            .pointer = pointer};
   }
   // Script steps with a frame between them, until the game ends.
   ScriptEngine::RunResult play() {
@@ -108,6 +156,8 @@ class GameFixture : public FrameRunner {
   TaskList passTasks, frameTasks;
   SoundSystem sound{platform->mixer(), files};
   Settings settings;
+  StopState stop;
+  PlainWindow window;
   ActiveGraphics graphics;
   Display display;
   FrameTiming timing;

@@ -9,6 +9,7 @@ namespace vn {
 
 // One line for each family file of this folder.
 #define COMMAND_FAMILIES(FAMILY) \
+  FAMILY(appCommands)            \
   FAMILY(canvasCommands)         \
   FAMILY(controlCommands)        \
   FAMILY(fileCommands)           \

@@ -1,6 +1,7 @@
 #include "scenario/engine/game.h"
 
 #include "display/screen/display.h"
+#include "framework/frame_timing.h"
 #include "platform/threads.h"
 
 namespace vn {
@@ -24,7 +25,9 @@ Game::~Game() = default;
 
 int Game::RestartMain(bool positive) {
   scripts.ResetRun(positive ? restartEntry : -restartEntry);
-  return scripts.LoadScriptFile("MAIN") == 0 ? 0 : 1;
+  if (scripts.LoadScriptFile("MAIN") != 0) return 1;
+  timing.EndOverrides();
+  return 0;
 }
 
 }  // namespace vn

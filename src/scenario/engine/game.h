@@ -31,7 +31,9 @@ class GamePointer;
 class InputManager;
 class KeyBindingTable;
 class Platform;
+class StopState;
 class TaskList;
+class WindowCommands;
 class YgpPluginHost;
 struct FontSystem;
 struct Settings;
@@ -43,8 +45,10 @@ struct GameServices {
   TaskList& passTasks;   // ticked in every pass, before the script step
   TaskList& frameTasks;  // ticked once a frame, right before showing
   FrameRunner& frames;
+  StopState& stop;
   SoundSystem& sound;
   Settings& settings;
+  WindowCommands& window;
   Display& display;
   FrameTiming& timing;
   YgpPluginHost& images;

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "framework/stop_state.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
 
@@ -181,6 +182,8 @@ command : {
     ip_ = operation;
     return fail(operation, "the command was given a bad address");
   }
+  if (vm_.game.stop.insists()) [[unlikely]]
+    return StepResult::kYielded;  // and is never stepped again
   span = memory_.limit() - ScriptMemory::kFirst - 4;
   sp = sp_;
   ip = base + ip_;
