@@ -1,7 +1,8 @@
 #include "framework/cursor_mover.h"
 
 #include <algorithm>
-#include <cmath>
+
+#include "base/easing.h"
 
 namespace vn {
 
@@ -22,8 +23,7 @@ bool CursorMover::Update(uint32_t now) {
   if (!pointer_.active() && mode_ != kFinishAlways) return true;
   double part = duration_ ? std::min(1.0, (now - start_) / static_cast<double>(duration_)) : 1;
   const bool done = part == 1;
-  if (easing_ < 0) part = 1 - std::pow(1 - part, -easing_);
-  if (easing_ > 0) part = std::pow(part, easing_);
+  part = eased(part, easing_);
   const auto between = [&](int32_t from, int32_t to) {
     return clampTo32(from + static_cast<int64_t>((int64_t{to} - from) * part));
   };

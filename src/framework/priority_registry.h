@@ -31,6 +31,9 @@ class RegistryMember : public Watched {
   virtual bool HitTest(int32_t x, int32_t y, bool pixelTest) const = 0;
   virtual bool Intersects(const RegistryMember& other) const = 0;
   virtual bool GetBounds(Rect& bounds) const = 0;
+  // Of those that are drawn with an opacity; -1 for others, which keep none.
+  virtual int32_t GetOpacity() const { return -1; }
+  virtual void SetOpacity(uint8_t) {}
   // Draws onto the display's surface, inside `area`; 0 also when hidden. Any other result keeps the members behind this
   // one from being drawn in this frame.
   virtual int Draw(PixelSurface& target, const Rect& area) = 0;

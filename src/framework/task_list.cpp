@@ -6,18 +6,6 @@
 
 namespace vn {
 
-int32_t TimedTask::Pause(uint32_t now) {
-  if (pauseCount_ == 0) pausedAt_ = now;
-  return ++pauseCount_;
-}
-
-int32_t TimedTask::Resume(uint32_t now) {
-  if (pauseCount_ == 0) return 0;
-  if (--pauseCount_ > 0) return pauseCount_;
-  due_ += now - pausedAt_;
-  return static_cast<int32_t>(now - pausedAt_);
-}
-
 bool TimedTask::Cancel() { return list_ && list_->Cancel(this); }
 
 TaskList::~TaskList() { Clear(); }

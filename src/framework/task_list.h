@@ -16,12 +16,21 @@ class TaskList;
 
 class TimedTask : public Watched {
  public:
+  // What effects of plug-ins inherit stands here: they link nothing of the engine.
   virtual int32_t GetTag() const { return 0; }     // the kind, for operations on all tasks of one kind
   virtual bool Update(uint32_t now) = 0;           // true when done
   virtual void Finish() {}                         // called when cancelled before its end
   virtual bool OnAdd(TaskList&) { return false; }  // true refuses the list
-  virtual int32_t Pause(uint32_t now);             // nests; the new count
-  virtual int32_t Resume(uint32_t now);            // the last one moves the due time later by the paused time
+  virtual int32_t Pause(uint32_t now) {            // nests; the new count
+    if (pauseCount_ == 0) pausedAt_ = now;
+    return ++pauseCount_;
+  }
+  virtual int32_t Resume(uint32_t now) {  // the last one moves the due time later by the paused time, and answers that
+    if (pauseCount_ == 0) return 0;
+    if (--pauseCount_ > 0) return pauseCount_;
+    due_ += now - pausedAt_;
+    return static_cast<int32_t>(now - pausedAt_);
+  }
   bool finished() const { return finished_; }
   bool paused() const { return pauseCount_ > 0; }
   TaskList* list() const { return list_; }  // the list it stands on, null before and after

@@ -9,6 +9,7 @@ namespace vn {
 class DcpPluginHost : public ObjectRegistry<LayerEffect> {
  public:
   explicit DcpPluginHost(FileSystem& files) : ObjectRegistry(files, "DCP") {}
+  void RegisterBuiltIns();
 
   // Null when nobody knows the name or the effect refuses the arguments.
   std::unique_ptr<LayerEffect> CreateObject(std::string_view name, const Args& args) const {

@@ -26,6 +26,7 @@ class Sprite : public DrawNode {
   // Moves the source rectangle within the image: strips of frames. 0; 1: as above.
   int SetSourceOffset(int32_t x, int32_t y);
   const Rect& sourceRect() const { return look_.source; }
+  Point sourceOffset() const { return look_.sourceOffset; }
 
   NodeKind GetKind() const override { return NodeKind::kSprite; }
   int32_t Width() const override { return static_cast<int32_t>(look_.source.width()); }
@@ -60,6 +61,13 @@ class Sprite : public DrawNode {
   void ReleaseWorkSurface();
   DibSurface* workSurface() const { return work_.get(); }
 
+  // What is drawn at the sprite's place: a part of the image, or of the surface in which it was zoomed or turned.
+  struct Picture {
+    DibSurface* surface = nullptr;  // null: there is none
+    Rect rect;
+  };
+  Picture picture() const;
+
   // Carries what has changed in the image to the stage; `clear` then forgets it there. False: no image that keeps its
   // changes, or no list.
   bool SyncImageChanges(bool clear);
@@ -88,11 +96,6 @@ class Sprite : public DrawNode {
     Corners corners;  // of the source rectangle in the work surface
     uint8_t drawMode = 0;
   };
-  struct Picture {
-    DibSurface* surface = nullptr;  // null: there is none
-    Rect rect;
-  };
-  Picture picture() const;
   int blend(DibSurface& target, const Picture& from, Point at) const;
   bool frozen() const { return !look_.image || sharedWork_; }
   void takeSource(const Rect& source);

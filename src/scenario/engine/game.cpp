@@ -19,6 +19,7 @@ Game::Game(const GameServices& services)
       transitions(files),
       screen(world.handles, display.primitives),
       channels(sound) {
+  effects.RegisterBuiltIns();
   transitions.RegisterBuiltIns();
 }
 Game::~Game() = default;

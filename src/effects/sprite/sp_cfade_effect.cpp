@@ -1,0 +1,102 @@
+#include "effects/sprite/sp_cfade_effect.h"
+
+#include "objects/compositor/stage_canvas.h"
+#include "words/args.h"
+
+namespace vn {
+
+int SpCfadeEffect::Start(StageCanvas* page, const Args& args) {
+  DrawNode* node = args.object<DrawNode>(0);
+  if (node && node->GetKind() != NodeKind::kSprite) return 2;
+  new_ = static_cast<Sprite*>(node);
+  old_ = args.object<Sprite>(1);
+  fadesNew_ = new_ && new_->picture().surface;
+  fadesOld_ = old_ && old_->picture().surface;
+  if (!fadesNew_ && !fadesOld_) return 3;
+  if (fadesNew_ && fadesOld_) {
+    if (const int code = compose(page, args.word(2))) return code;
+  }
+  duration_ = std::max(args.word(3), 1u);
+  drawsWhileIdle_ = args.flag(4);
+  if (new_) new_->SetVisible(false);
+  return 0;
+}
+
+// Decides how the two sprites change, and prepares it.
+int SpCfadeEffect::compose(StageCanvas* page, uint32_t priority) {
+  if (!new_->list() || !page) return 4;
+  DibSurface* screen = page->GetSurface();
+  if (!screen || !screen->GetPixels()) return 5;
+  Rect from = old_->GetDestRect(), to = new_->GetDestRect();
+  fadesOld_ = screen->ClipToClip(from);
+  fadesNew_ = screen->ClipToClip(to);
+  if (!fadesOld_ || !fadesNew_ || from.intersected(to).empty()) return 0;
+
+  const Rect both = from.united(to);
+  const auto part = [&](const Sprite& sprite, const Rect& seen) {
+    const Sprite::Picture picture = sprite.picture();
+    const Rect& whole = sprite.GetDestRect();
+    return PictureFade::Part{picture.surface,
+                             Rect::at(picture.rect.left + seen.left - whole.left,
+                                      picture.rect.top + seen.top - whole.top, seen.width(), seen.height()),
+                             {seen.left - both.left, seen.top - both.top}};
+  };
+  const PictureFade::Part oldPart = part(*old_, from), newPart = part(*new_, to);
+  // Pictures without alpha have nothing to compose by.
+  for (const Sprite* sprite : {old_.get(), new_.get()}) {
+    if (sprite->picture().surface->GetBits() != 32 ||
+        sprite->GetBlendMethod() != static_cast<uint8_t>(BlendMethod::kAlpha)) {
+      return 0;
+    }
+  }
+  auto composite = std::make_unique<Composite>();
+  const Size size{static_cast<int32_t>(both.width()), static_cast<int32_t>(both.height())};
+  if (composite->fade.Begin(size, oldPart, newPart) != 0 ||
+      composite->sprite.SetImage(&composite->fade.surface, nullptr, both.left, both.top) != 0) {
+    return 5;
+  }
+  composite->sprite.SetVisible(false);
+  new_->list()->Insert(&composite->sprite, priority, 0);
+  composite_ = std::move(composite);
+  return 0;
+}
+
+void SpCfadeEffect::show(uint8_t level) {
+  if (composite_) {
+    if (composite_->fade.Show(level)) composite_->sprite.SetDirty(true);
+    return;
+  }
+  if (old_ && fadesOld_) old_->SetOpacity(255 - level);
+  if (new_ && fadesNew_) new_->SetOpacity(level);
+}
+
+bool SpCfadeEffect::Update(uint32_t now) {
+  if (new_.lost()) return true;
+  if (!std::exchange(started_, true)) {
+    start_ = now;
+    if (composite_) {
+      if (old_) old_->SetVisible(false);
+      composite_->sprite.SetVisible(true);
+    } else {
+      show(0);
+      if (new_) new_->SetVisible(true);
+    }
+  }
+  const uint32_t elapsed = now - start_;
+  if (elapsed >= duration_) {
+    Finish();
+    return true;
+  }
+  show(static_cast<uint8_t>(static_cast<double>(elapsed) / duration_ * 255));
+  return false;
+}
+
+void SpCfadeEffect::Finish() {
+  if (composite_) composite_->sprite.SetVisible(false);
+  if (old_ && (composite_ || fadesOld_)) old_->SetVisible(false);
+  if (!new_) return;
+  if (!composite_ && fadesNew_) new_->SetOpacity(255);
+  new_->SetVisible(true);
+}
+
+}  // namespace vn

@@ -1,0 +1,37 @@
+// "sp_cfade": one sprite takes the place of another. Where both overlap, the old picture changes straight into the new
+// one; else one fades out while the other fades in. Whoever begins the effect hands it the old sprite to keep.
+#pragma once
+
+#include "effects/layer/layer_effect.h"
+#include "effects/sprite/picture_fade.h"
+#include "objects/compositor/sprite.h"
+
+namespace vn {
+
+class SpCfadeEffect : public LayerEffect {
+ public:
+  std::string_view GetName() const override { return "sp_cfade"; }
+  uint8_t GetKind() const override { return kSpriteEffect; }
+  // The new sprite, the old one, the priority at which both are drawn meanwhile, milliseconds, whether the game draws
+  // while idle. 0; 2 the new one is no sprite; 3 neither has a picture; 4 the new one stands on no stage, or no page; 5
+  // no memory.
+  int Start(StageCanvas* page, const Args& args) override;
+  bool Update(uint32_t now) override;
+  void Finish() override;
+
+ private:
+  int compose(StageCanvas* page, uint32_t priority);
+  void show(uint8_t level);
+
+  Weak<Sprite> old_, new_;
+  bool fadesOld_ = false, fadesNew_ = false;  // they have a picture, and it can be seen
+  struct Composite {
+    PictureFade fade;
+    Sprite sprite;  // shows it
+  };
+  std::unique_ptr<Composite> composite_;  // null: both fade by themselves
+  uint32_t duration_ = 1, start_ = 0;
+  bool started_ = false;
+};
+
+}  // namespace vn

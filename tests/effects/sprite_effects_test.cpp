@@ -1,0 +1,207 @@
+#include <gtest/gtest.h>
+
+#include "display/pictures.h"
+#include "effects/layer/dcp_plugin_host.h"
+#include "effects/sprite/sp_fade_effect.h"
+#include "framework/frame_timing.h"
+#include "framework/idle_drawing.h"
+#include "objects/compositor/canvas_objects.h"
+#include "objects/compositor/color_rect_sprite.h"
+#include "objects/compositor/sprite.h"
+#include "objects/graphics.h"
+#include "platform/threads.h"
+#include "resources/game_folder.h"
+
+namespace vn {
+namespace {
+
+class SpriteEffects : public testing::Test {
+ protected:
+  void SetUp() override {
+    effects.RegisterBuiltIns();
+    page.Create(16, 8, 32, kWithOverlay);
+    page.GetStage()->SetBackgroundColorValue(0x0000FF, true);
+    IdleDrawing::SetTiming(&timing);
+  }
+  void TearDown() override { IdleDrawing::SetTiming(nullptr); }
+  LayerEffect* begin(std::string_view name, const std::vector<ArgValue>& values) {
+    std::unique_ptr<LayerEffect> effect = effects.CreateObjectByName(name);
+    LayerEffect* begun = effect.get();
+    code = startEffect(std::move(effect), tasks, &page, Args(world, values));
+    return code == 0 ? begun : nullptr;
+  }
+  void tick(uint32_t milliseconds) {
+    sleepFor(milliseconds);
+    tasks.Tick(now());
+  }
+  uint32_t pixel(int32_t x, int32_t y) {
+    page.GetStage()->Compose();
+    return page.GetSurface()->GetPixel(x, y) & 0xFFFFFF;
+  }
+  // A sprite of one colour on the page.
+  std::unique_ptr<Sprite> sprite(DibSurface& image, uint32_t color, const Rect& place) {
+    image.Create(static_cast<int32_t>(place.width()), static_cast<int32_t>(place.height()), 32, kPlainSurface);
+    image.setHasAlpha(true);
+    image.FillArgb(0xFF000000 | color);
+    auto made = std::make_unique<Sprite>();
+    made->SetImage(&image, nullptr, place.left, place.top);
+    page.GetStage()->mainList.Insert(made.get(), 100, 0);
+    return made;
+  }
+
+  VirtualTime time{0xFFFFFF00};  // the clock wraps on the way
+  ActiveGraphics graphics;
+  GameFolder game;
+  ScriptWorld world;
+  DcpPluginHost effects{game.files};
+  FrameTiming timing;
+  SceneOverlayCanvas page;
+  TaskList tasks;
+  int code = 0;
+};
+
+TEST_F(SpriteEffects, FadeEntriesRunOnClocksOfTheirOwn) {
+  ColorRectSprite first, second;
+  first.Setup(4, 4, 0xFFFFFFFF, 10, 20);
+  second.Setup(4, 4, 0xFFFFFFFF, 0, 0);
+  first.SetVisible(false);
+  second.SetOpacity(128);
+  auto* fade = static_cast<SpFadeEffect*>(begin("sp_fade", {2, 0, 1}));
+  ASSERT_TRUE(fade);
+  EXPECT_EQ(fade->SetEntry(2, &first, {}), 1);
+  EXPECT_EQ(fade->SetEntry(0, &first, {.in = true, .duration = 1000, .delay = 100, .move = {{{110, 220}, 2}}}), 0);
+  EXPECT_EQ(first.GetOpacity(), 0);
+  EXPECT_TRUE(timing.drawsWhileIdle());
+  tick(0);
+  tick(100);
+  EXPECT_FALSE(first.IsVisible());                                            // it waits
+  EXPECT_EQ(fade->SetEntry(1, &second, {.in = false, .duration = 1000}), 0);  // from half its way: 501 ms
+  tick(250);
+  EXPECT_TRUE(first.IsVisible());
+  tick(250);
+  EXPECT_EQ(first.GetOpacity(), 127);
+  EXPECT_EQ(first.GetX(), 35);  // a quarter of the way
+  EXPECT_EQ(first.GetY(), 70);
+  EXPECT_EQ(second.GetOpacity(), 65);
+  tick(252);
+  EXPECT_FALSE(second.IsVisible());
+  EXPECT_EQ(second.GetOpacity(), 255);  // ready to be shown plainly
+  tick(248);
+  EXPECT_EQ(first.GetOpacity(), 255);
+  EXPECT_EQ(first.GetX(), 110);
+  EXPECT_TRUE(fade->IsRunning());
+  tick(1);
+  EXPECT_FALSE(fade->IsRunning());
+  EXPECT_FALSE(timing.drawsWhileIdle());
+  EXPECT_TRUE(tasks.Contains(fade));  // for the next fade
+}
+
+TEST_F(SpriteEffects, FadesAreControlledByWordsToo) {
+  EXPECT_EQ(begin("sp_fade", {0, 0, 0}), nullptr);
+  EXPECT_EQ(code, 1);
+  auto node = std::make_unique<ColorRectSprite>();
+  node->Setup(4, 4, 0xFFFFFFFF, 0, 0);
+  const auto handle = static_cast<int32_t>(world.handles.handleOf(node.get(), Family::kNode));
+  LayerEffect* fade = begin("sp_fade", {1, 1, 0});
+  const auto control = [&](std::initializer_list<ArgValue> values) { return fade->Control(Args(world, values)); };
+  EXPECT_EQ(control({0}), 0);
+  EXPECT_EQ(control({2, 1, handle, 100, 0, 0}), 1);
+  EXPECT_EQ(control({1, 0, handle, 100, 0, 1, 7, 8, -2}), 0);  // shown already: only the place changes, at once
+  EXPECT_EQ(fade->Query(Args(world, {})), 1);
+  tick(0);
+  tick(1);
+  EXPECT_EQ(node->GetX(), 7);
+  EXPECT_EQ(control({2, 0, handle, 1000, 0, 0}), 0);
+  tick(0);
+  tick(500);
+  EXPECT_EQ(control({0}), 0);
+  EXPECT_FALSE(node->IsVisible());
+  node->SetVisible(true);
+  EXPECT_EQ(control({2, 0, handle, 1000, 0, 0}), 0);
+  node.reset();  // a script may destroy what fades
+  tick(16);
+  EXPECT_FALSE(tasks.Contains(fade));  // which ends with its fades
+}
+
+TEST_F(SpriteEffects, OverlappingSpritesChangeWithoutTheBackgroundBetween) {
+  DibSurface oldImage, newImage;
+  auto old = sprite(oldImage, 0xFF0000, {-2, 0, 8, 6});
+  auto next = sprite(newImage, 0xFF0000, {4, 2, 12, 12});
+  auto effect = Weak<LayerEffect>(begin("sp_cfade", {next.get(), old.get(), 50, 1000, 0}));
+  ASSERT_TRUE(effect);
+  EXPECT_EQ(pixel(5, 3), 0xFF0000u);
+  EXPECT_EQ(pixel(10, 3), 0x0000FFu);  // the new one waits for the first frame
+  tick(16);
+  tick(500);
+  EXPECT_EQ(pixel(5, 3), 0xFF0000u);  // red goes into red
+  EXPECT_EQ(pixel(1, 1), 0x80007Eu);
+  EXPECT_EQ(pixel(5, 1), 0x80007Eu);
+  EXPECT_EQ(pixel(10, 7), 0x7F007Fu);
+  tick(500);
+  EXPECT_FALSE(effect);
+  EXPECT_EQ(pixel(1, 1), 0x0000FFu);
+  EXPECT_EQ(pixel(10, 3), 0xFF0000u);
+}
+
+TEST_F(SpriteEffects, SpritesApartFadeByThemselves) {
+  DibSurface oldImage, newImage, outImage;
+  auto old = sprite(oldImage, 0xFF0000, {0, 0, 4, 4});
+  auto next = sprite(newImage, 0xFF0000, {8, 0, 12, 4});
+  auto effect = Weak<LayerEffect>(begin("sp_cfade", {next.get(), old.get(), 50, 100, 1}));
+  EXPECT_TRUE(timing.drawsWhileIdle());
+  tick(0);
+  tick(50);
+  EXPECT_EQ(old->GetOpacity(), 128);
+  EXPECT_EQ(next->GetOpacity(), 127);
+  effect->Cancel();
+  EXPECT_FALSE(old->IsVisible());
+  EXPECT_EQ(next->GetOpacity(), 255);
+  tick(0);
+  EXPECT_FALSE(timing.drawsWhileIdle());
+
+  // One that cannot be seen is left as it is, and a new sprite that dies ends the effect.
+  auto outside = sprite(outImage, 0xFF0000, {20, 0, 24, 4});
+  effect = begin("sp_cfade", {outside.get(), next.get(), 50, 100, 0});
+  tick(0);
+  tick(50);
+  EXPECT_EQ(outside->GetOpacity(), 255);
+  EXPECT_EQ(next->GetOpacity(), 128);
+  outside.reset();
+  tick(1);
+  EXPECT_FALSE(effect);
+}
+
+TEST_F(SpriteEffects, ACrossFadeThatCannotBeginChangesNothing) {
+  DibSurface image;
+  auto shown = sprite(image, 0xFF0000, {0, 0, 4, 4});
+  ColorRectSprite panel;
+  Sprite empty, other;
+  other.SetImage(&image, nullptr, 0, 0);  // on no stage
+  const struct {
+    Watched *next, *old;
+    int code;
+  } cases[] = {{&panel, shown.get(), 2}, {&empty, nullptr, 3}, {&other, shown.get(), 4}};
+  for (const auto& each : cases) {
+    begin("sp_cfade", {each.next, each.old, 0, 100, 0});
+    EXPECT_EQ(code, each.code);
+  }
+  EXPECT_TRUE(other.IsVisible());
+}
+
+TEST_F(SpriteEffects, EffectsComeFromPluginsToo) {
+  game.make("readme.txt");
+  std::filesystem::copy_file(EFFECT_PLUGIN, game.folder.path() + "/game/Blink.dcp");
+  ASSERT_EQ(effects.ScanFolder("."), 0);
+  EXPECT_EQ(effects.GetCallbackAssistFunc("blink")(Args(world, {41})), 42);
+  auto blink = Weak<LayerEffect>(begin("blink", {}));
+  ASSERT_TRUE(blink);
+  EXPECT_EQ(blink->GetTag(), 14003);
+  for (int i = 0; i < 3; ++i) tick(50);
+  ASSERT_TRUE(blink);
+  EXPECT_EQ(blink->Query(Args(world, {})), 2);
+  tick(50);
+  EXPECT_FALSE(blink);
+}
+
+}  // namespace
+}  // namespace vn
