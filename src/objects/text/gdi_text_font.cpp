@@ -256,16 +256,13 @@ int GdiTextFont::drawOn(TextTarget target, DibImage* image, int32_t x, int32_t y
   Glyph mask;
   if (!drawMask(text, smooth, mask)) return 2;
 
-  const TextExtent extent = MeasureString(text, true);
-  const Rect box = RotateRect(extent.offset.x, extent.offset.y, extent.size.width, extent.size.height).moved(x, y);
+  const Rect box = boxOf(x, y, text);
   if (bounds) *bounds = box;
-  const auto fill = [&](uint32_t color) {
-    image->Fill(static_cast<uint8_t>(color >> 16), static_cast<uint8_t>(color >> 8), static_cast<uint8_t>(color), &box);
-  };
   if (target == TextTarget::kPicture) {
-    fill(edgeMode == kOutlineEdge ? edgeColor : textColor);
+    clearFor(*image, x, y, text);
   } else if (!transparent_) {
-    fill(backColor);
+    image->Fill(static_cast<uint8_t>(backColor >> 16), static_cast<uint8_t>(backColor >> 8),
+                static_cast<uint8_t>(backColor), &box);
   }
   paint(target, *image, {x, y}, mask, smooth, textColor, edgeColor);
   return 0;

@@ -89,14 +89,15 @@ Rect FillGlyphBox(DibImage& image, const Glyph& glyph, Point place, const GlyphI
   if (image.GetBits() != 32) return {};
   return drawClipped(
       image, glyph, place, ink, [&](const PixelArea& to, const PixelSource& from, const uint32_t* colors) {
-        forPixels<uint32_t>(to, from, ink, colors, [](uint32_t& d, uint8_t, uint32_t color) { d = color; });
+        forPixels<uint32_t>(to, from, ink, colors,
+                            [](uint32_t& d, uint8_t, uint32_t color) { d = (d & 0xFF000000) | (color & 0xFFFFFF); });
       });
 }
 
-Rect MergeGlyphAlpha(DibImage& image, const Glyph& glyph, Point place, bool merge) {
+Rect MergeGlyphAlpha(DibImage& image, const Glyph& glyph, Point place) {
   if (image.GetBits() != 32) return {};
   return drawClipped(image, glyph, place, {}, [&](const PixelArea& to, const PixelSource& from, const uint32_t*) {
-    (merge ? MergeRows8IntoAlpha : CopyRows8ToAlpha)(to, from);
+    MergeRows8IntoAlpha(to, from);
   });
 }
 

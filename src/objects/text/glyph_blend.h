@@ -24,8 +24,7 @@ Rect BlendGlyphCoverage(DibImage& image, const Glyph& glyph, Point place, const 
 
 // These are for 32-bit images.
 Rect BlendGlyphOver(DibImage& image, const Glyph& glyph, Point place, const GlyphInk& ink);  // whose alpha counts
-Rect FillGlyphBox(DibImage& image, const Glyph& glyph, Point place, const GlyphInk& ink);    // whatever it covers
-// The alpha alone: becomes the coverage, or with `merge` that of both together.
-Rect MergeGlyphAlpha(DibImage& image, const Glyph& glyph, Point place, bool merge);
+Rect FillGlyphBox(DibImage& image, const Glyph& glyph, Point place, const GlyphInk& ink);  // all of it; keeps the alpha
+Rect MergeGlyphAlpha(DibImage& image, const Glyph& glyph, Point place);  // the alpha alone: that of both together
 
 }  // namespace vn

@@ -173,12 +173,7 @@ int GlyphFont::drawText(TextTarget target, DibImage* image, int32_t x, int32_t y
   if (!face_ || !image || !image->GetPixels()) return 1;
   if (target == TextTarget::kPicture) {
     if (image->GetBits() != 32) return 1;
-    if (edgeMode != kNoEdge) {
-      const TextExtent extent = MeasureString(text, true);
-      const Rect box = RotateRect(extent.offset.x, extent.offset.y, extent.size.width, extent.size.height).moved(x, y);
-      const uint32_t color = edgeMode == kOutlineEdge ? edgeColor : textColor;
-      image->FillArgb(color & 0xFFFFFF, &box);
-    }
+    clearFor(*image, x, y, text);
   }
 
   TextPainter painter{*image, target, glyphFormat_ == kHardGlyphs, edgeMode, edgeColor};

@@ -36,8 +36,7 @@ int drawFirst(DibSurface& surface, int32_t x, int32_t y, std::string_view text, 
 int CreateFromText(DibSurface& surface, std::string_view text, TextFont* font, uint8_t flags) {
   if (text.empty()) return 1;
   if (!font) return 2;
-  const TextExtent extent = font->MeasureString(text, true);
-  const Rect box = font->RotateRect(extent.offset.x, extent.offset.y, extent.size.width, extent.size.height);
+  const Rect box = font->boxOf(0, 0, text);
   if (box.width() > INT32_MAX || box.height() > INT32_MAX ||
       surface.Create(static_cast<int32_t>(box.width()), static_cast<int32_t>(box.height()), 32, flags) != 0) {
     return 3;
@@ -62,9 +61,7 @@ int DrawTextGdi(DibSurface& surface, int32_t x, int32_t y, std::string_view text
   auto* gdi = dynamic_cast<GdiTextFont*>(font);
   if (!gdi) return 2;
   if (gdi->DrawString(surface, x, y, text) != 0) return 3;
-  const TextExtent extent = gdi->MeasureString(text, true);
-  const Rect box = gdi->RotateRect(extent.offset.x, extent.offset.y, extent.size.width, extent.size.height);
-  markText(surface, box.moved(x, y));
+  markText(surface, gdi->boxOf(x, y, text));
   return 0;
 }
 

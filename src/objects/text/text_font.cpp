@@ -53,6 +53,11 @@ Rect TextFont::RotateRect(int32_t x, int32_t y, int32_t width, int32_t height) c
   return box;
 }
 
+Rect TextFont::boxOf(int32_t x, int32_t y, std::string_view text) {
+  const TextExtent extent = MeasureString(text, true);
+  return RotateRect(extent.offset.x, extent.offset.y, extent.size.width, extent.size.height).moved(x, y);
+}
+
 int32_t TextFont::advanceOf(uint16_t code) const {
   const int32_t advance = face_->advance(code);
   return bold_ ? advance + advance / 50 + 1 : advance;
@@ -82,6 +87,11 @@ void TextFont::addEdge(TextExtent& extent, int32_t outlineRadius) const {
     widen(2 * int64_t{outlineRadius}, 2 * int64_t{outlineRadius});
     extent.offset = {-outlineRadius, -outlineRadius};
   }
+}
+
+void TextFont::clearFor(DibImage& image, int32_t x, int32_t y, std::string_view text) {
+  const Rect box = boxOf(x, y, text);
+  image.FillArgb((edgeMode == kOutlineEdge ? edgeColor : textColor) & 0xFFFFFF, &box);
 }
 
 }  // namespace vn

@@ -68,6 +68,8 @@ class TextFont : public Watched {
 
   // The box around a rectangle that was turned by the escapement about (0, 0).
   Rect RotateRect(int32_t x, int32_t y, int32_t width, int32_t height) const;
+  // The box around a text drawn at (x, y), with its edges.
+  Rect boxOf(int32_t x, int32_t y, std::string_view text);
 
  protected:
   explicit TextFont(Fonts& fonts) : fonts_(fonts) {}
@@ -79,6 +81,8 @@ class TextFont : public Watched {
   // The glyph with its coverage and weight, relative to the line on which it stands. `height` is that of the face.
   bool readGlyph(FontFace& face, uint16_t code, GlyphLevels levels, int32_t height, struct Glyph& out) const;
   void addEdge(TextExtent& extent, int32_t outlineRadius) const;
+  // What a text in a picture of its own is drawn onto: see-through, in the colour that its edges fade into.
+  void clearFor(DibImage& image, int32_t x, int32_t y, std::string_view text);
 
   Fonts& fonts_;
   FontRequest request_;

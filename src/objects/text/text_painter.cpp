@@ -26,7 +26,7 @@ void TextPainter::drawPicture(const Glyph& glyph, const Glyph* outline, Point pe
   const Point place = moved(pen, glyph.origin), shadowPlace = moved(place, shadow);
   if (edgeMode == kNoEdge) {
     FillGlyphBox(image, glyph, place, ink);
-    return grow(MergeGlyphAlpha(image, glyph, place, false));
+    return grow(MergeGlyphAlpha(image, glyph, place));
   }
   // What shows around an outlined glyph is what the image was filled with before.
   if (!outline) {
@@ -34,9 +34,9 @@ void TextPainter::drawPicture(const Glyph& glyph, const Glyph* outline, Point pe
                     {glyph.coverage.data(), glyph.width}, {glyph.width, glyph.height}, edgeColor);
   }
   (hard ? BlitGlyphMask : BlendGlyphCoverage)(image, glyph, place, ink);
-  if (outline) return grow(MergeGlyphAlpha(image, *outline, moved(pen, outline->origin), true));
-  if (edgeMode == kShadowEdge) grow(MergeGlyphAlpha(image, glyph, shadowPlace, true));
-  grow(MergeGlyphAlpha(image, glyph, place, true));
+  if (outline) return grow(MergeGlyphAlpha(image, *outline, moved(pen, outline->origin)));
+  if (edgeMode == kShadowEdge) grow(MergeGlyphAlpha(image, glyph, shadowPlace));
+  grow(MergeGlyphAlpha(image, glyph, place));
 }
 
 }  // namespace vn
