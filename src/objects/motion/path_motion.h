@@ -59,7 +59,7 @@ class PathMotion : public TimedTask {
   int32_t Resume(uint32_t now) override;
 
  private:
-  int start(std::unique_ptr<PathMotion> motion, TaskList& tasks, const MotionPoint& from);
+  static int start(std::unique_ptr<PathMotion> motion, TaskList& tasks, const MotionPoint& from);
   void place(size_t segment, double part);
   void show(bool visible);
   bool lost() const { return node_.lost() || object_.lost(); }

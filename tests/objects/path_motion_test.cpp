@@ -1,0 +1,187 @@
+#include <gtest/gtest.h>
+
+#include "objects/compositor/color_rect_sprite.h"
+#include "objects/compositor/draw_stage.h"
+#include "objects/compositor/sprite.h"
+#include "objects/graphics.h"
+#include "objects/motion/path_motion.h"
+#include "platform/threads.h"
+
+namespace vn {
+namespace {
+
+// A primitive with an opacity, or without.
+struct Primitive : RegistryMember {
+  explicit Primitive(uint8_t kind, int32_t opacity = -1) : kind(kind), opacity(opacity) {}
+  uint8_t GetKind() const override { return kind; }
+  int32_t GetX() const override { return at.x; }
+  int32_t GetY() const override { return at.y; }
+  bool SetPosition(int32_t x, int32_t y) override {
+    at = {x, y};
+    return true;
+  }
+  bool SetSize(int32_t, int32_t) override { return false; }
+  bool SetSizeAndPosition(int32_t, int32_t, int32_t, int32_t) override { return false; }
+  bool MoveBy(int32_t, int32_t) override { return false; }
+  bool HitTest(int32_t, int32_t, bool) const override { return false; }
+  bool Intersects(const RegistryMember&) const override { return false; }
+  bool GetBounds(Rect&) const override { return false; }
+  int Draw(PixelSurface&, const Rect&) override { return 0; }
+  int Restore() override { return 0; }
+  int32_t GetOpacity() const override { return opacity; }
+  void SetOpacity(uint8_t value) override { opacity = value; }
+  uint8_t kind;
+  int32_t opacity;
+  Point at;
+};
+
+class PathMotions : public testing::Test {
+ protected:
+  PathMotions() { panel.Setup(4, 4, 0xFFFFFFFF, 0, 0); }
+  static std::unique_ptr<PathMotion> motion(const PathMotion::Options& options, std::string_view points) {
+    auto made = std::make_unique<PathMotion>(options);
+    EXPECT_EQ(made->SetPointsFromText(points), 0);
+    return made;
+  }
+  int start(const PathMotion::Options& options, std::string_view points) {
+    return PathMotion::Start(motion(options, points), tasks, &panel);
+  }
+  void tick(uint32_t milliseconds) {
+    sleepFor(milliseconds);
+    tasks.Tick(now());
+  }
+
+  VirtualTime time{0xFFFFFE00};  // the clock wraps on the way
+  ActiveGraphics graphics;
+  ColorRectSprite panel;
+  TaskList tasks;
+};
+
+TEST_F(PathMotions, ReadPointsInGroups) {
+  const struct {
+    const char* text;
+    bool curved;
+    int code;
+  } cases[] = {{nullptr, false, 1}, {"", false, 2},       {"10,20,30", false, 2},
+               {"(1)", false, 0},   {"(1,2,3)", true, 2}, {"(1,2,3)(4,5,6)", true, 0},
+               {"\x81(", false, 2}};  // the second byte of a character
+  for (const auto& each : cases) {
+    PathMotion made({.segmentTime = 1, .curved = each.curved});
+    EXPECT_EQ(made.SetPointsFromText(each.text ? std::string_view(each.text) : std::string_view()), each.code)
+        << (each.text ? each.text : "null");
+  }
+}
+
+TEST_F(PathMotions, MoveAndFadeFromWhereTheTargetStands) {
+  ASSERT_EQ(start({.segmentTime = 1000, .delay = 100, .showMeanwhile = true}, "(100,200,0) (300,200,128)"), 0);
+  panel.SetVisible(false);
+  tick(0);
+  tick(99);
+  EXPECT_FALSE(panel.IsVisible());
+  tick(1);
+  EXPECT_TRUE(panel.IsVisible());
+  tick(500);
+  EXPECT_EQ(panel.GetX(), 50);
+  EXPECT_EQ(panel.GetOpacity(), 128);
+  tasks.PauseTag(12003);
+  tick(3000);
+  tasks.ResumeTag(12003);
+  tick(250);
+  EXPECT_EQ(panel.GetY(), 150);  // it went on where it stood
+  tick(750);
+  EXPECT_EQ(panel.GetX(), 200);
+  EXPECT_EQ(panel.GetOpacity(), 64);
+  tick(500);
+  EXPECT_EQ(panel.GetX(), 300);
+  EXPECT_FALSE(panel.IsVisible());
+  EXPECT_TRUE(tasks.empty());
+}
+
+TEST_F(PathMotions, EaseTheWholeWay) {
+  const struct {
+    double easing;
+    uint32_t after;
+    int32_t x;
+  } cases[] = {{2, 500, 250}, {-2, 500, 750}, {-20, 900, 1000}};  // the last one rounds to the end early
+  for (const auto& each : cases) {
+    panel.SetPosition(0, 0);
+    ASSERT_EQ(start({.segmentTime = 1000, .easing = each.easing}, "(1000,0,255)"), 0);
+    tick(0);
+    tick(each.after);
+    EXPECT_EQ(panel.GetX(), each.x) << each.easing;
+    EXPECT_FALSE(tasks.empty());
+    tasks.Clear();
+    EXPECT_EQ(panel.GetX(), 1000);
+  }
+}
+
+TEST_F(PathMotions, CurvesPassThroughAllPoints) {
+  ASSERT_EQ(start({.segmentTime = 100, .curved = true}, "(100,100,255)(200,0,255)"), 0);
+  tick(0);
+  tick(50);
+  EXPECT_EQ(panel.GetX(), 50);  // even steps stay even
+  EXPECT_EQ(panel.GetY(), 68);  // on a straight way it were 50
+  tick(50);
+  EXPECT_EQ(panel.GetY(), 100);
+}
+
+TEST_F(PathMotions, LoopsBeginAnewUntilTheTargetDies) {
+  auto target = std::make_unique<ColorRectSprite>();
+  target->Setup(4, 4, 0xFFFFFFFF, 10, 0);
+  ASSERT_EQ(PathMotion::Start(motion({.segmentTime = 100, .loop = true}, "(20,0,255)"), tasks, target.get()), 0);
+  tick(0);
+  tick(50);
+  EXPECT_EQ(target->GetX(), 15);
+  tick(70);
+  EXPECT_EQ(target->GetX(), 10);
+  target.reset();
+  tick(16);
+  EXPECT_TRUE(tasks.empty());
+}
+
+TEST_F(PathMotions, WithoutTimeTheEndComesAtOnce) {
+  EXPECT_EQ(start({}, "(7,8,9)"), -2);
+  EXPECT_EQ(panel.GetX(), 7);
+  EXPECT_EQ(panel.GetOpacity(), 9);
+  EXPECT_TRUE(tasks.empty());
+  EXPECT_EQ(PathMotion::Start(std::make_unique<PathMotion>(PathMotion::Options{.segmentTime = 1}), tasks, &panel), 1);
+  EXPECT_EQ(PathMotion::Start(motion({.segmentTime = 1}, "(1,2,3)"), tasks, nullptr), 1);
+}
+
+TEST_F(PathMotions, ScrollWhatASpriteShows) {
+  EXPECT_EQ(start({.segmentTime = 100, .move = PathMotion::kScroll}, "(1,2,3)"), 2);  // no sprite
+  DibSurface strip;
+  strip.Create(40, 4, 32, kPlainSurface);
+  const Rect frame{0, 0, 4, 4};
+  Sprite sprite;
+  sprite.SetImage(&strip, &frame, 5, 6);
+  DrawStage stage;
+  DrawList over;
+  stage.SetSecondList(&over);
+  over.Insert(&sprite, 0, 0);
+  ASSERT_EQ(PathMotion::Start(motion({.segmentTime = 100, .move = PathMotion::kScroll}, "(20,0,255)"), tasks, &sprite),
+            0);
+  EXPECT_TRUE(tasks.FindActive(12004));
+  tick(0);
+  tick(50);
+  EXPECT_EQ(sprite.sourceRect(), (Rect{10, 0, 14, 4}));
+  EXPECT_EQ(sprite.GetX(), 5);
+}
+
+TEST_F(PathMotions, MovePrimitives) {
+  Primitive quad(4, 255), picture(0), special(9);
+  const PathMotion::Options options{.segmentTime = 100};
+  ASSERT_EQ(PathMotion::StartOnObject(motion(options, "(20,0,0)"), tasks, &quad), 0);
+  ASSERT_EQ(PathMotion::StartOnObject(motion(options, "(20,0,0)"), tasks, &picture), 0);
+  EXPECT_EQ(PathMotion::StartOnObject(motion(options, "(20,0,0)"), tasks, &special), 2);
+  EXPECT_TRUE(tasks.FindActive(12000));
+  tick(0);
+  tick(50);
+  EXPECT_EQ(quad.at, (Point{10, 0}));
+  EXPECT_EQ(quad.opacity, 128);
+  EXPECT_EQ(picture.at, (Point{10, 0}));
+  EXPECT_EQ(picture.opacity, -1);
+}
+
+}  // namespace
+}  // namespace vn
