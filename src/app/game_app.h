@@ -62,7 +62,6 @@ class GameApp {
   Messages messages{platform, input};
   SettingsStore store{files, messages};
   Settings& settings = store.settings;
-  GamePointer pointer{platform.window(), input.mouse, settings};
   ProcessorInfo processor{};
   MonitorList monitors;
   FrameTiming timing;
