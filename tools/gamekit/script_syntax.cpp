@@ -104,7 +104,7 @@ class Parser {
       : tokens_(std::move(tokens)), names_(names), readInclude_(readInclude) {}
 
   void script(ScriptSource& source) {
-    while (!skipLines().is(Token::kEnd)) {
+    while (skipLines().kind != Token::kEnd) {
       if (accept("function")) {
         source.functions.push_back(function());
       } else if (accept("flags")) {
@@ -126,14 +126,11 @@ class Parser {
 
   Expression wholeExpression() {
     Expression result = expression();
-    if (!skipLines().is(Token::kEnd)) now().place.fail("'" + now().text + "' stands behind the expression");
+    if (skipLines().kind != Token::kEnd) now().place.fail("'" + now().text + "' stands behind the expression");
     return result;
   }
 
  private:
-  struct Now : Token {
-    bool is(Kind wanted) const { return kind == wanted; }
-  };
   const Token& now() const { return tokens_[at_]; }
   bool at(std::string_view text) const {
     return (now().kind == Token::kName || now().kind == Token::kSign) && now().text == text;
@@ -151,9 +148,9 @@ class Parser {
     return tokens_[at_++];
   }
   uint32_t number() { return take(Token::kNumber, "a number").number; }
-  Now skipLines() {
+  const Token& skipLines() {
     while (now().kind == Token::kNewLine) ++at_;
-    return {now()};
+    return now();
   }
   void endLine() {
     if (!at("}")) take(Token::kNewLine, "the end of the line");
@@ -250,12 +247,12 @@ class Parser {
       result.expressions.push_back(expression());
       result.body = block();
       if (accept("else")) {
-        if (at("if"))
+        if (at("if")) {  // which ends the line itself
           result.otherwise.push_back(statement());
-        else
-          result.otherwise = block();
+          return result;
+        }
+        result.otherwise = block();
       }
-      if (!result.otherwise.empty() && result.otherwise[0].kind == Statement::kIf) return result;
       endLine();
       return result;
     }

@@ -186,12 +186,9 @@ command : {
     return StepResult::kYielded;  // and is never stepped again
   span = memory_.limit() - ScriptMemory::kFirst - 4;
   sp = sp_;
-  ip = base + ip_;
-  const Address to = load(ip);
-  if (IS_WILD(to)) {
-    ip = base + operation;
-    goto wildAddress;
-  }
+  const Address to = IS_WILD(ip_) ? 0 : load(base + ip_);
+  ip = base + (IS_WILD(to) ? operation : ip_);
+  CHECK(to);
   store(base + to, static_cast<Word>(answer));
   NEXT(1);
 }

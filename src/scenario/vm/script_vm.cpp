@@ -17,7 +17,7 @@ ScriptVm::ScriptVm(Game& game)
       memory(game.world.memory),
       context(*this, kStackWords),
       variables(memory),
-      engineVariables_(memory, 4 * 3) {}
+      engineVariables_(memory, 4 * kEngineVariableCount) {}
 
 int ScriptVm::LoadInitFiles(std::string_view initFile, std::string_view userVarFile, std::string_view libraryFile) {
   if (initDone_) return 1;
@@ -77,7 +77,7 @@ void ScriptVm::UnloadScript() {
   if (!code_.empty()) blocks.setCurrent(code_.back().block);
 }
 
-void ScriptVm::unloadAllScripts() { code_.resize(std::min(code_.size(), libraries_)); }
+void ScriptVm::unloadAllScripts() { code_.erase(code_.begin() + static_cast<ptrdiff_t>(libraries_), code_.end()); }
 
 // Length of a name, the name, bytes of operations, bytes of code, the code (operations, then their data), five link
 // tables, and a closing 0.
@@ -113,7 +113,7 @@ bool ScriptVm::LinkTables(ByteReader& links, Address code, uint32_t size, Counts
             if (value < kCommandCount) return kCommandToken + value;
             break;
           case kEngineVariables:
-            if (value < 3) return engineVariable(static_cast<EngineVariable>(value));
+            if (value < kEngineVariableCount) return engineVariable(static_cast<EngineVariable>(value));
             break;
           case kLibrary:
             if (libraries_ && value < code_.front().size) return code_.front().code.address() + value;

@@ -2,7 +2,6 @@
 // and the flags kept for every script file. Game thread only. ScriptEngine derives from it.
 #pragma once
 
-#include <array>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -22,6 +21,7 @@ constexpr Word kCommandToken = 0xC0DE0000;
 
 // The order in which compiled code numbers them.
 enum class EngineVariable { kRetNvsExp, kScriptBootFlg, kRetAppProc };
+constexpr uint32_t kEngineVariableCount = 3;
 
 class ScriptVm {
  public:

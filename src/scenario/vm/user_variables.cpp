@@ -112,7 +112,7 @@ void UserVariables::WriteVariables(ByteWriter& to, Persist persist, bool fromSna
   for (const Entry& entry : entries_) {
     if (!stored(entry, persist)) continue;
     to.u8(entry.type);
-    const Address value = fromSnapshot ? 0 : valueAddress(entry);
+    const Address value = fromSnapshot ? 0 : valueAddress(entry);  // a spoilt reference gives the snapshot's
     to.bytes({value ? memory_.base() + value : snapshot_.data() + entry.offset, entry.size});
   }
 }
