@@ -88,5 +88,12 @@ TEST_F(AppCommands, TheWindowIsAskedOnlyForWhatItKnows) {
   EXPECT_TRUE(game.window.fullScreen);
 }
 
+TEST_F(AppCommands, AScriptThatNeverNoticesTheEndIsLeft) {
+  game.add("MAIN", "while 1 { GetMeasuredFrameRate() }");
+  game.restart();
+  game.stop.Insist();
+  EXPECT_EQ(game.game->scripts.Run(), ScriptEngine::kYielded);
+}
+
 }  // namespace
 }  // namespace vn

@@ -1,0 +1,231 @@
+#include <gmock/gmock.h>
+
+#include "app/program_fixture.h"
+
+namespace vn {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+
+struct ProgramTest : testing::Test {
+  Program program;
+  gamekit::NewGame& game = program.game;
+};
+
+TEST_F(ProgramTest, TheSmallestGameRunsUntilItIsClosed) {
+  uint32_t shown = 0;
+  program.at(400, [&] { shown = program.pixel(); });
+  program.closeAt(500);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(shown, 0x283C5Au);
+  EXPECT_EQ(program.events, "");
+  EXPECT_EQ(program.textOf("game/USER.CFG").size(), 111u);
+  EXPECT_EQ(program.textOf("game/SAVEDATA/APP_CFG.DAT").size(), 200u);
+}
+
+// What is broken in the game, what the player reads, and the exit code.
+TEST_F(ProgramTest, AFailedStartSaysWhatIsWrong) {
+  const auto remove = [&](const char* name) { return [&, name] { fs::remove(program.gameFolder + "/" + name); }; };
+  const auto damage = [&](const char* name) { return [&, name] { program.folder.make(std::string("game/") + name); }; };
+  const struct {
+    std::function<void()> spoil;
+    std::string message;
+    int code;
+  } cases[] = {
+      {remove("SCRIPT/YX_APP.SYS"), "アプリケーション設定ファイルの読み込みに失敗", 1},
+      {damage("SCRIPT/YX_APP.SYS"), "アプリケーション設定ファイルの読み込みに失敗", 1},
+      {remove("SCRIPT/YX_APP.INF"), "アプリケーション情報ファイルの読み込みに失敗", 1},
+      {remove("USER.CFG"), "環境設定ファイルの読み込みに失敗", 1},
+      {[&] { program.options.hasDisplay = false; }, "ウィンドウの作成に失敗", 11},
+      {remove("SCRIPT/MAIN.SOB"), "メインスクリプトを開けません", 14},
+      {damage("SCRIPT/MAIN.SOB"), "メインスクリプトが不正です", 14},
+      {damage("SCRIPT/SOB_INIT.DAT"), "スクリプト初期化ファイルのロードに失敗", 14},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.message);
+    program.options.hasDisplay = true;
+    fs::remove_all(program.gameFolder);
+    program.spoil = each.spoil;
+    EXPECT_EQ(program.play(), each.code);
+    EXPECT_EQ(program.events, each.message + " [cancel]\n");
+  }
+}
+
+TEST_F(ProgramTest, AGameThatIsTooLargeForTheDesktopIsRefusedOnlyWithoutAFullScreen) {
+  game.settings.app.screenWidth = 3000;
+  game.settings.app.screenModes = 0;
+  EXPECT_EQ(program.play(), 5);
+  EXPECT_EQ(program.events, "画面解像度を現在の設定より大きくして起動して下さい [cancel]\n");
+  game.settings.app.screenModes = 2;
+  bool full = false;
+  program.at(100, [&] { full = program.platform->window().fullScreen(); });
+  program.closeAt(200);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_TRUE(full);
+}
+
+TEST_F(ProgramTest, AFailingScriptIsTold) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"yield\n call \"MISSING\"", "Call命令でスクリプトのロードに失敗"},
+      {"yield\n jump \"MISSING\"", "Jump命令でスクリプトのロードに失敗"},
+      {"local i\n yield\n i = 0\n i = 5 / i", "不正なスクリプトを実行しました"}};
+  for (const auto& [script, message] : cases) {
+    game.scripts["MAIN"] = script;
+    EXPECT_EQ(program.play(), 14);
+    EXPECT_EQ(program.events, message + " [cancel]\n");
+    EXPECT_TRUE(program.has("game/SAVEDATA/APP_CFG.DAT"));
+  }
+  game.scripts["MAIN"] = "yield\n end";
+  EXPECT_EQ(program.play(), 0);
+}
+
+// A script that draws in every step shows 60 pictures a second, whatever paces them and on whichever thread.
+TEST_F(ProgramTest, FramesComeEvenly) {
+  game.scripts["MAIN"] = R"(
+    local n = 0
+    while 1 {
+      n += 1
+      FillObject(GetScreenImage(), n % 256, n / 256, 0)
+      yield
+    }
+  )";
+  for (int variant = 0; variant < 8; ++variant) {
+    SCOPED_TRACE(variant);
+    game.settings.game.timingMode = variant & 1 ? 2 : 1;
+    game.settings.user.gameThread = variant & 2 ? 1 : 0;
+    game.settings.game.allowCounter = variant & 4 ? 0 : 1;
+    std::vector<uint64_t> times;
+    program.onFrame = [&] { times.push_back(counter()); };
+    uint32_t steps = 0;
+    program.at(1000, [&] { steps = program.pixel(); });
+    program.at(2000, [&] { steps = program.pixel() - steps; });
+    program.closeAt(2000);
+    EXPECT_EQ(program.play(), 0);
+    const uint32_t expected = variant == 4 || variant == 6 ? 62 : 60;  // whole milliseconds: 16 for a frame
+    const uint32_t shown = (steps >> 16) + ((steps >> 8 & 255) << 8);
+    EXPECT_NEAR(shown, expected, 1);
+    for (size_t i = 3; i + 1 < times.size(); ++i)
+      EXPECT_NEAR(times[i + 1] - times[i], kTicksPerSecond / 60, kTicksPerMillisecond * 1.1) << i;
+  }
+}
+
+// The main script begins anew and learns why; variables of the running game are still there.
+TEST_F(ProgramTest, TheTitleComesBackFromAnyDepth) {
+  game.scripts["MAIN"] = R"(
+    shared rounds
+    rounds += 1
+    FillObject(GetScreenImage(), ScriptBootFlg & 255, rounds, 0)
+    call "DEEP"
+  )";
+  game.scripts["DEEP"] = "while 1 { yield }";
+  std::vector<uint32_t> shown;
+  program.at(300, [&] {
+    shown.push_back(program.pixel());
+    program.app->stop.ReturnToTitle();
+  });
+  program.at(600, [&] { shown.push_back(program.pixel()); });
+  program.closeAt(700);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(shown, (std::vector<uint32_t>{0x000100, 0xFF0200}));
+}
+
+// Where the player's files lie by save mode.
+TEST_F(ProgramTest, EverySaveModeHasItsFolders) {
+  game.texts.name = sjis("冬の駅");
+  const std::pair<uint8_t, std::pair<std::string, std::string>> cases[] = {
+      {0, {"home/documents/冬の駅 SaveData", "home/documents/冬の駅 SaveData"}},
+      {1, {"game", "game/SAVEDATA"}},
+      {3, {"home/userdata/冬の駅 SaveData", "home/userdata/冬の駅 SaveData"}},
+      {4, {"home/commondata/冬の駅 SaveData", "home/commondata/冬の駅 SaveData"}}};
+  for (const auto& [mode, folders] : cases) {
+    SCOPED_TRACE(int{mode});
+    game.settings.app.saveMode = mode;
+    for (int start = 0; start < 2; ++start) {
+      program.closeAt(50);
+      EXPECT_EQ(program.play(), 0);
+      EXPECT_EQ(program.events, "");
+    }
+    EXPECT_TRUE(program.has(folders.first + "/USER.CFG"));
+    EXPECT_TRUE(program.has(folders.second + "/APP_CFG.DAT"));
+  }
+  game.settings.app.saveMode = 5;
+  fs::remove(program.gameFolder + "/SAVEDATA/APP_CFG.DAT");
+  program.closeAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_FALSE(program.has("game/APP_CFG.DAT"));
+}
+
+TEST_F(ProgramTest, AFolderThatIsThereAlreadyIsUsedOnlyIfThePlayerAgrees) {
+  game.texts.name = "Game";
+  game.texts.saveFolderName = "Maker\\Game";
+  game.settings.app.saveMode = 3;
+  fs::create_directories(program.folder.path() + "/home/userdata/Maker/Game");
+  program.answers = {"no"};
+  EXPECT_EQ(program.play(), 1);
+  EXPECT_THAT(program.events, HasSubstr("/home/userdata/Maker/Game\nに、「Game」のセーブデータを作成します。"));
+  EXPECT_THAT(program.events, HasSubstr("を移動させるか名前を変更して"));
+  EXPECT_FALSE(program.has("home/userdata/Maker/Game/USER.CFG"));
+  program.answers = {"yes"};
+  program.closeAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_TRUE(program.has("home/userdata/Maker/Game/USER.CFG"));
+}
+
+TEST_F(ProgramTest, ThePlayerChoosesTheSaveFolderOnce) {
+  game.texts.name = "Game";
+  game.settings.app.saveMode = 2;
+  const std::string disk = program.folder.path() + "/disk";
+  fs::create_directories(disk);
+  EXPECT_EQ(program.play(), 1);
+  EXPECT_THAT(program.events, HasSubstr("セーブデータ作成フォルダがないため、起動できません。"));
+
+  program.answers = {"file " + disk};
+  program.closeAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_TRUE(program.has("disk/Game SaveData/APP_CFG.DAT"));
+  program.closeAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(program.events, "");
+
+  fs::remove_all(disk + "/Game SaveData");
+  program.answers = {"no"};
+  EXPECT_EQ(program.play(), 1);
+  EXPECT_THAT(program.events, HasSubstr(disk + "/Game SaveData\nセーブデータ作成フォルダが見つかりません。"));
+
+  // A folder that only the settings name, but the player never chose.
+  fs::create_directories(disk + "/Game SaveData");
+  program.answers = {"no"};
+  EXPECT_EQ(program.play(), 1);
+}
+
+// The same story and the same saves, whichever thread plays.
+TEST_F(ProgramTest, TheGameMayRunOnAThreadOfItsOwn) {
+  game.scripts["MAIN"] = R"(
+    system seen
+    local n = 0
+    SetSystemDataName("SYSTEM.DAT")
+    LoadSystemData()
+    while n < 90 {
+      n += 1
+      seen += n
+      FillObject(GetScreenImage(), n, seen % 256, 9)
+      yield
+    }
+    end
+  )";
+  std::vector<std::string> results;
+  for (const uint8_t own : {0, 1}) {
+    fs::remove_all(program.gameFolder);
+    game.settings.user.gameThread = own;
+    std::string pictures;
+    program.onFrame = [&] { pictures += std::to_string(program.pixel()) + " "; };
+    for (int start = 0; start < 2; ++start) EXPECT_EQ(program.play(), 0);
+    results.push_back(pictures + program.textOf("game/SAVEDATA/SYSTEM.DAT"));
+  }
+  EXPECT_GT(results[0].size(), 200u);
+  EXPECT_EQ(results[0], results[1]);
+}
+
+}  // namespace
+}  // namespace vn
