@@ -40,16 +40,17 @@ class BacklogList {
     std::array<int32_t, 11> values{};
     std::vector<LayerRecord> records;
   };
+  using Data = std::variant<TextBlock, ChoiceBlock, LayerBlock>;
   struct Entry {
-    std::variant<TextBlock, ChoiceBlock, LayerBlock> data;
+    Data data;
     uint32_t serial = 0;  // names it as long as it is kept
   };
 
   void SetCapacity(int32_t entries);  // below 1: none are kept
   int32_t capacity() const { return capacity_; }
   int32_t size() const { return static_cast<int32_t>(entries_.size()); }
-  // The serial, or none when no entries are kept.
-  std::optional<uint32_t> Add(decltype(Entry::data) data);
+  // The serial, or none when no entries are kept. Names and choices of more than 253 bytes are cut.
+  std::optional<uint32_t> Add(Data data);
   const Entry* GetEntry(int32_t index) const;       // 0 is the oldest; null: none
   bool SetChosen(uint32_t serial, int32_t chosen);  // false when the list of choices has gone
   void Reset();                                     // without entries

@@ -1,0 +1,170 @@
+#include "scenario/nvs/backlog_list.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+
+namespace vn {
+
+namespace {
+
+constexpr size_t kLongestText = 253;  // with its zero byte and a choice's flag it has one byte for its length
+constexpr size_t kMostRecords = 255;
+
+template <class... Handlers>
+struct Choose : Handlers... {
+  using Handlers::operator()...;
+};
+
+void cut(std::string& text) { text.resize(cutToBytes(text, kLongestText).size()); }
+
+// A length, the text and its zero byte; an empty one is the length 0 alone.
+void writeName(ByteWriter& to, const std::string& name) {
+  to.u8(static_cast<uint8_t>(name.empty() ? 0 : name.size() + 1));
+  if (!name.empty()) to.zeroText(name);
+}
+std::string readName(ByteReader& from) { return std::string(from.fixedText(from.u8())); }
+
+template <size_t N>
+void writeValues(ByteWriter& to, const std::array<int32_t, N>& values) {
+  for (const int32_t value : values) to.i32(value);
+}
+template <size_t N>
+void readValues(ByteReader& from, std::array<int32_t, N>& values) {
+  for (int32_t& value : values) value = from.i32();
+}
+
+// --- One entry behind its kind.
+
+void write(ByteWriter& to, const BacklogList::TextBlock& block) {
+  writeName(to, block.speaker);
+  writeName(to, block.voice);
+  to.u32(static_cast<uint32_t>(block.text.size()));
+  to.text(block.text);
+  to.i32(block.height);
+  to.u8(block.group);
+}
+void read(ByteReader& from, BacklogList::TextBlock& block) {
+  block.speaker = readName(from);
+  block.voice = readName(from);
+  block.text = asText(from.bytes(from.u32()));
+  block.height = from.i32();
+  block.group = from.u8();
+}
+
+void write(ByteWriter& to, const BacklogList::ChoiceBlock& block) {
+  to.u32(static_cast<uint32_t>(block.items.size()));
+  to.i32(block.chosen);
+  for (const BacklogList::ChoiceItem& item : block.items) {
+    to.u8(static_cast<uint8_t>(item.text.size() + 2));
+    to.u8(item.enabled);
+    to.zeroText(item.text);
+  }
+}
+void read(ByteReader& from, BacklogList::ChoiceBlock& block) {
+  uint32_t count = from.u32();
+  block.chosen = from.i32();
+  for (; count > 0 && from.ok(); --count) {
+    const uint8_t length = from.u8();
+    if (length < 2) from.fail();
+    const bool enabled = from.u8() != 0;
+    block.items.push_back({std::string(from.fixedText(length - 1u)), enabled});
+  }
+}
+
+void write(ByteWriter& to, const BacklogList::LayerBlock& block) {
+  writeName(to, block.name);
+  writeValues(to, block.values);
+  to.u8(static_cast<uint8_t>(block.records.size()));
+  for (const BacklogList::LayerRecord& record : block.records) {
+    writeName(to, record.name);
+    writeValues(to, record.values);
+  }
+}
+void read(ByteReader& from, BacklogList::LayerBlock& block) {
+  block.name = readName(from);
+  readValues(from, block.values);
+  block.records.resize(from.u8());
+  for (BacklogList::LayerRecord& record : block.records) {
+    record.name = readName(from);
+    readValues(from, record.values);
+  }
+}
+
+}  // namespace
+
+void BacklogList::SetCapacity(int32_t entries) {
+  if (entries < 1) return Clear();
+  capacity_ = entries;
+  while (size() > capacity_) entries_.pop_front();
+}
+
+std::optional<uint32_t> BacklogList::Add(Data data) {
+  if (capacity_ < 1) return {};
+  std::visit(Choose{[](TextBlock& block) {
+                      cut(block.speaker);
+                      cut(block.voice);
+                    },
+                    [](ChoiceBlock& block) {
+                      for (ChoiceItem& item : block.items) cut(item.text);
+                    },
+                    [](LayerBlock& block) {
+                      cut(block.name);
+                      block.records.resize(std::min(block.records.size(), kMostRecords));
+                      for (LayerRecord& record : block.records) cut(record.name);
+                    }},
+             data);
+  if (size() == capacity_) entries_.pop_front();
+  entries_.push_back({std::move(data), nextSerial_});
+  return nextSerial_++;
+}
+
+const BacklogList::Entry* BacklogList::GetEntry(int32_t index) const {
+  return index >= 0 && index < size() ? &entries_[index] : nullptr;
+}
+
+bool BacklogList::SetChosen(uint32_t serial, int32_t chosen) {
+  const auto found = std::ranges::find(entries_, serial, &Entry::serial);
+  ChoiceBlock* block = found == entries_.end() ? nullptr : std::get_if<ChoiceBlock>(&found->data);
+  if (block) block->chosen = chosen;
+  return block != nullptr;
+}
+
+void BacklogList::Reset() {
+  entries_.clear();
+  nextSerial_ = 0;
+}
+
+void BacklogList::Clear() {
+  entries_.clear();
+  capacity_ = 0;
+}
+
+// How many entries there are, and each behind its kind: 0 a text, 1 choices, 2 layers.
+void BacklogList::WriteStream(ByteWriter& to) const {
+  to.u32(static_cast<uint32_t>(entries_.size()));
+  for (const Entry& entry : entries_) {
+    to.u8(static_cast<uint8_t>(entry.data.index()));
+    std::visit([&](const auto& block) { write(to, block); }, entry.data);
+  }
+}
+
+bool BacklogList::ReadStream(ByteReader& from, bool keep) {
+  BacklogList read;
+  read.capacity_ = keep ? capacity_ : 0;
+  for (uint32_t count = from.u32(); count > 0 && from.ok(); --count) {
+    const uint8_t kind = from.u8();
+    if (kind > 2) from.fail();
+    Data data = TextBlock();
+    if (kind == 1) data = ChoiceBlock();
+    if (kind == 2) data = LayerBlock();
+    std::visit([&](auto& block) { vn::read(from, block); }, data);
+    read.Add(std::move(data));
+  }
+  if (!from.ok()) return false;
+  entries_ = std::move(read.entries_);
+  nextSerial_ = read.nextSerial_;
+  return true;
+}
+
+}  // namespace vn
