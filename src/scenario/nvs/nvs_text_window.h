@@ -1,49 +1,138 @@
 // The text window of scenes: lays a page out first, draws it aside, and then reveals it pixel by pixel as fast as the
-// player reads. Ruby, indents and embedded commands belong to the page. A scene has two: the message window, and a
-// hidden panel window in which pages are measured for the history. SceneWindows owns them.
+// player reads, with a soft front. Ruby, indents and embedded commands belong to the page. A scene has two: the message
+// window, and a hidden panel window in which pages are measured for the history. SceneWindows owns them.
 //
 // In a page, "\0[" begins an embedded command (see SceneInterpreter), "@" and digits are an icon, "@@" is an "@".
 #pragma once
 
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "framework/task_list.h"
+#include "objects/widgets/image_strip.h"
 #include "objects/windows/ui_window.h"
 #include "scenario/nvs/scene_state.h"
 
 namespace vn {
 
-class NvsScene;
+// What a text window needs of the scene whose text it shows.
+class PageOwner {
+ public:
+  virtual ~PageOwner() = default;
+  virtual void BeginPage() = 0;  // before each pass over a page: the fonts are the player's again
+  // The command whose record begins `text`, which is moved to what follows it. 0 goes on; others end the page there.
+  virtual int RunDeferred(std::string_view& text) = 0;
+  virtual bool marksPageEnd() const = 0;  // the mark that waits for a click is wanted now
+};
 
 class NvsTextWindow : public UiWindow {
  public:
-  NvsTextWindow(NvsScene& scene, YgpPluginHost& pictures) : UiWindow(pictures), scene_(scene) {}
+  NvsTextWindow(PageOwner& owner, TaskList& tasks, YgpPluginHost& pictures)
+      : UiWindow(pictures), owner_(owner), tasks_(tasks) {}
+  ~NvsTextWindow() override { ReleaseResources(false); }
 
   // --- The page.
   void SetPageText(std::string_view text, std::string_view speaker, std::string_view voice);
-  void ClearPageText();
+  void ClearPageText();  // and all that is seen of it
   const std::string& pageText() const { return page_; }
   std::string_view speaker() const { return speaker_.view(); }
   std::string_view voice() const { return voice_.view(); }
 
-  // `characterTime` is in milliseconds, 0: at once. 0; 2: another page is still being revealed.
+  // `characterTime` is in milliseconds, 0: at once. `newPage`: on a fresh background and with the speaker's name, else
+  // behind the text that is there. 0; 2: another page is still being revealed.
   int ShowPage(uint32_t characterTime, bool newPage);
-  bool revealing() const;
-  bool FinishPage();  // reveals the rest at once; false: there is none
-  int32_t characterCount() const { return characters_; }
+  bool revealing() const { return reveal_ != Reveal::kIdle; }
+  bool FinishPage();                                   // reveals the rest at once; false: there is none
+  void RedrawPage();                                   // at once, after the window or its fonts have changed
+  int32_t characterCount() const { return written_; }  // of the text that was shown last
+
+  // What stands behind a complete page until the player goes on. There may be several, of which one is chosen. `cells`
+  // stand side by side; where the last line has no room left, the mark stands at `place`.
+  void AddPageCursor(DibSurface* picture, int32_t cells, uint32_t cellTime, Point place);
+  void SelectPageCursor(size_t index);
   void ShowPageCursor(bool on);
 
-  // Lays a text out without showing it. Its size; empty without characters.
-  Size Measure(std::string_view text);
+  // --- Texts beside the page.
+  Size Measure(std::string_view text);                   // empty without characters
+  void DrawPageAt(std::string_view text, Point offset);  // at once; the offset is from where a page begins
 
-  // --- What embedded commands do, in both passes.
-  bool MarkRubyBase();                 // the text that follows gets ruby
-  int PutRuby(std::string_view text);  // 0; others: there is no place for it
+  // --- What embedded commands do while a page is laid out and written.
+  bool MarkRubyBase();  // the text that follows gets ruby; false: nothing is being written
+  // Over the text since the mark, or over the last character. 0; 1 nothing is being written; 2 no font for it, or no
+  // text; 3 there is nothing below it.
+  int PutRuby(std::string_view text);
   int NewLine() override;
 
+  // --- Settings.
+  std::string indentCharacters;   // a page that begins with one of them goes on indented
+  int32_t softFront = 0;          // pixels over which revealed text fades in
+  UiWindow* namePlate = nullptr;  // follows the window, and is seen while somebody speaks
+
+  // --- As an object of the screen.
+  int Tick(uint32_t now) override;
+  void Show(bool visible) override;
+  void SetOpacity(uint8_t opacity) override;
+  void ReleaseResources(bool keepPlace) override;
+  // With `redraw` the page is written again, at once.
+  int SetWindowColor(uint8_t tint, uint32_t color, uint8_t alpha, bool redraw) override;
+
  private:
-  NvsScene& scene_;
+  struct Line {
+    Point start;         // of the pen
+    int32_t height = 0;  // of its highest character
+    int32_t end = 0;     // along the line
+    bool ruby = false;
+  };
+  struct Text;  // without its commands
+  enum class Pass : uint8_t { kNone, kLayOut, kWrite };
+  enum class Reveal : uint8_t { kIdle, kWaits, kRuns };
+
+  void layOut(const Text& text, bool newPage);
+  void write(const Text& text, DibSurface& target);
+  void walk(const Text& text, DibSurface& target);
+  bool beginsIndented(std::string_view text) const;
+  void beginLine(size_t index);
+  void placeLines(Point first, bool newPage);
+  int32_t depth() const;
+  int32_t lineSpace() const {
+    return layout.lineGap + (vertical_ ? insets_.left + insets_.right : insets_.top + insets_.bottom);
+  }
+  int32_t rubyRoom() const { return rubyFont_ ? layout.rubyGap + rubyFont_->height() : 0; }
+  Rect bandOf(size_t line) const;
+
+  void reveal(int32_t front);
+  void endReveal();
+  void showName();
+
+  PageOwner& owner_;
+  TaskList& tasks_;
   std::string page_;
   FixedText<17> speaker_;
   FixedText<16> voice_;
-  int32_t characters_ = 0;
+  int32_t written_ = 0;
+
+  Pass pass_ = Pass::kNone;
+  DibSurface* target_ = nullptr;  // of the pass
+  std::vector<Line> lines_;
+  size_t line_ = 0;
+  std::optional<int32_t> rubyMark_;
+
+  struct PageCursor {
+    ImageStrip strip;
+    Size size;
+    Point place;
+  };
+  std::vector<std::unique_ptr<PageCursor>> cursors_;
+  size_t cursor_ = 0;
+  Weak<TimedTask> blinking_;
+
+  Reveal reveal_ = Reveal::kIdle;
+  DibSurface text_, behind_, part_;  // the text alone, what lies behind it, and the part that comes next
+  uint32_t duration_ = 0, start_ = 0;
+  int32_t shown_ = 0;  // pixels of all lines that are there
 };
 
 }  // namespace vn
