@@ -22,6 +22,7 @@
 #include "app/messages.h"
 #include "app/screen_output.h"
 #include "app/settings_store.h"
+#include "app/start_log.h"
 #include "app/window_shell.h"
 #include "display/images/graphics_library.h"
 #include "display/images/ygp_plugin_host.h"
@@ -76,6 +77,7 @@ class GameApp {
   WindowShell window{*this};
   FrameLoop frames{*this};
 
+  std::unique_ptr<StartLog> log;              // null: the settings want none
   std::unique_ptr<EngineBitmap> firstCanvas;  // the screen image, until the scripts start and own it
   std::unique_ptr<ScriptWorld> world;
   std::unique_ptr<Game> game;  // from the start of the scripts to the end of the program

@@ -69,10 +69,19 @@ bool checkDesktop(GameApp& app) {
   return !complaint;
 }
 
-void identifyProcessor(GameApp& app) {
+// False when the settings want a log that cannot be written. It tells what the processor offers, not what is used.
+bool beginLog(GameApp& app) {
+  IdentifyCpu(app.platform.system(), app.processor);
+  if (!app.settings.user.writeLog) return true;
+  app.log = std::make_unique<StartLog>(app);
+  if (app.log->Begin()) return true;
+  app.messages.Show(sjis("ログファイルの作成に失敗"), Icon::kError);
+  return false;
+}
+
+void applyProcessorSettings(GameApp& app) {
   ProcessorInfo& processor = app.processor;
   const EngineUserRecord& user = app.settings.user;
-  IdentifyCpu(app.platform.system(), processor);
   if (!user.allowCmov) processor.cmov = 0;
   if (!user.allowMmx) processor.mmx = processor.extendedMmx = 0;
   if (!user.allowSse) processor.sse = processor.extendedMmx = 0;
@@ -161,14 +170,18 @@ StartResult StartProgram(GameApp& app, const std::vector<std::string>& arguments
   if (!app.store.ReadGameFiles() || !app.store.FindPlayerFiles()) return kNoSettings;
   if (!lockSingleCopy(app)) return kOtherCopyRuns;
   if (!checkDesktop(app)) return kBadDesktop;
-  identifyProcessor(app);
+  if (!beginLog(app)) return kNoLog;
+  applyProcessorSettings(app);
   if (!makeScreenCanvas(app)) return kNoCanvas;
   if (!app.window.Open()) {
     app.messages.Show(sjis("ウィンドウの作成に失敗"), Icon::kError);
     return kNoWindow;
   }
+  if (app.log) app.log->WriteDevices();
   if (!setFirstScreenMode(app)) return kNoScreenMode;
+  if (app.log) app.log->WriteScreen();
   startDevices(app);
+  if (app.log) app.log->End();
   return kStarted;
 }
 

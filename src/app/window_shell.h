@@ -1,14 +1,20 @@
 // The window around the game: its place and screen mode, its menu with the commands, closing, the end of the session,
-// dropped files, and the pointer's way between desktop and game screen. The application owns the one shell. The frame
-// loop hands it all of the window's events and calls Update once a frame; so everything here runs on the game's thread,
-// and dialogs stop the game's frames.
+// and the pointer. The application owns the one shell. The frame loop hands it all of the window's events and calls
+// Update once a frame; so everything here runs on the game's thread, and dialogs stop the game's frames.
 #pragma once
 
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/rect.h"
 #include "scenario/engine/window_commands.h"
 
 namespace vn {
 
 class GameApp;
+struct MenuItem;
 struct WindowEvent;
 
 class WindowShell : public WindowCommands {
@@ -32,8 +38,9 @@ class WindowShell : public WindowCommands {
   bool IsMenuCommandEnabled(MenuCommand command) const override;
   bool InvokeCommand(WindowCommand command, bool wait) override;
   SystemDialog openDialog() const override { return openDialog_; }
+  bool ShowMessageDialog(const MessageDialog& dialog) override;
   uint8_t fullScreenAvailability() const override;
-  bool screenModeSwitchingAllowed() const override;
+  bool screenModeSwitchingAllowed() const override { return switchingAllowed_; }
   void AllowScreenModeSwitching(bool allow) override;
   int ChangeScreenMode(bool fullScreen) override;
   bool TakeScreenModeSwitched() override;
@@ -41,8 +48,31 @@ class WindowShell : public WindowCommands {
   void SetSystemKeyMode(uint8_t mode) override;
 
  private:
+  // --- window_menu.cpp
+  std::vector<MenuItem> menuItems() const;
+  void updateMenu();
+  void run(WindowCommand command);
+  void askToClose();
+  void askForTitle();
+  bool ask(SystemDialog dialog, const std::string& question);
+
+  bool canSwitchScreenMode() const;
+  int changeScreenMode(bool fullScreen, const char* complaint);
+  int32_t chosenMonitor() const;
+  void applyScreenMode();
+  void keepPointer(Point before);
+  void centreTightWindow();
+  void rememberPlace();
+  void endSession();
+
   GameApp& app_;
   SystemDialog openDialog_ = SystemDialog::kNone;
+  std::array<bool, kMenuCommandCount> menuEnabled_{true, false, false, false, true};
+  std::vector<WindowCommand> posted_;       // for the next frame
+  int32_t chosenAction_ = -1;               // of the game, chosen in the menu
+  std::optional<uint32_t> closeRefusedAt_;  // when the player last chose to stay
+  bool switchingAllowed_ = true, switched_ = false;
+  uint8_t systemKeyMode_ = 1;
 };
 
 }  // namespace vn

@@ -77,9 +77,9 @@ bool KeyBindingTable::IsDown(int32_t action) const {
 
 bool KeyBindingTable::IsTriggered(int32_t action) const {
   const Action* bindings = find(action);
-  return bindings && std::ranges::any_of(*bindings, [](const Binding& each) {
-           return each.device && each.device->IsPressed(each.code);
-         });
+  return bindings && (action == chosen || std::ranges::any_of(*bindings, [](const Binding& each) {
+                        return each.device && each.device->IsPressed(each.code);
+                      }));
 }
 
 template <class Test>

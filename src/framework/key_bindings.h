@@ -51,6 +51,8 @@ class KeyBindingTable {
   int Unbind(int32_t action, int32_t device, uint8_t code);  // a negative device: all bindings of the action
   int Rebind(int32_t action, int32_t device, uint8_t newCode, int32_t oldCode);  // negative: whichever comes first
 
+  int32_t chosen = -1;  // the action that was chosen in the window's menu, pressed in this frame
+
   bool IsDown(int32_t action) const;
   bool IsTriggered(int32_t action) const;                 // pressed in this frame
   int32_t FirstDown(int32_t first, int32_t count) const;  // the lowest such action, or -1; a count of 0: to the end

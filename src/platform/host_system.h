@@ -12,6 +12,7 @@ class HostSystem : public System {
   explicit HostSystem(std::string home = {});
   ~HostSystem() override;
 
+  std::string programFile() override;
   std::string programFolder() override;
   std::string specialFolder(SpecialFolder folder) override;
   bool lockSingleCopy(const std::string& name) override;

@@ -76,10 +76,12 @@ bool fillAddress(const std::string& path, sockaddr_un& address) {
 HostSystem::HostSystem(std::string home) : home_(std::move(home)) {}
 HostSystem::~HostSystem() { HostSystem::releaseSingleCopy(); }
 
-std::string HostSystem::programFolder() {
+std::string HostSystem::programFile() {
   std::error_code error;
-  return fs::read_symlink("/proc/self/exe", error).parent_path().string();
+  return fs::read_symlink("/proc/self/exe", error).string();
 }
+
+std::string HostSystem::programFolder() { return fs::path(HostSystem::programFile()).parent_path().string(); }
 
 std::string HostSystem::specialFolder(SpecialFolder folder) {
   static constexpr const char* kOwnNames[] = {"documents", "pictures", "userdata", "commondata",

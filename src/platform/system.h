@@ -47,6 +47,7 @@ struct CpuRegisters {
 class System {
  public:
   virtual ~System() = default;
+  virtual std::string programFile() = 0;                        // host path
   virtual std::string programFolder() = 0;                      // host path
   virtual std::string specialFolder(SpecialFolder folder) = 0;  // host path, made when missing
   // One copy of a program runs: false when another holds the name. Released by the system after a crash.

@@ -41,6 +41,10 @@ class PlainWindow : public WindowCommands {
     return true;
   }
   SystemDialog openDialog() const override { return SystemDialog::kNone; }
+  bool ShowMessageDialog(const MessageDialog& dialog) override {
+    told.push_back(toUtf8(dialog.text));
+    return true;
+  }
   uint8_t fullScreenAvailability() const override { return 1; }
   bool screenModeSwitchingAllowed() const override { return switching; }
   void AllowScreenModeSwitching(bool allow) override { switching = allow; }
@@ -58,6 +62,7 @@ class PlainWindow : public WindowCommands {
 
   bool enabled[kMenuCommandCount] = {}, switching = true, fullScreen = false;
   std::vector<WindowCommand> invoked;
+  std::vector<std::string> told;
   int32_t sizePreset = 0;
   uint8_t systemKeyMode = 0;
 };

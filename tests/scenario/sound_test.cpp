@@ -127,20 +127,17 @@ TEST_F(SoundCommandTest, MusicPlaysFadesAndIsLowered) {
 }
 
 TEST_F(SoundCommandTest, PlayersAreToldThatThereIsNoSound) {
-  int told = 0;
-  game.platform->onHappening([&](const OfflinePlatform::Happening& happening) {
-    told += happening.kind == OfflinePlatform::Happening::kDialog && happening.text.starts_with(sjis("サウンドカード"));
-  });
   MixerCore deaf({.hasDevice = false});
   SoundSystem sound(deaf, game.files);
   Game silent(game.services(sound));
   constexpr int kSetPrimarySoundFormat = 596;
   EXPECT_EQ(callCommand(kSetPrimarySoundFormat, silent, Args(*game.world, {0})), 2);
-  EXPECT_EQ(told, 1);
+  ASSERT_EQ(game.window.told.size(), 1);
+  EXPECT_TRUE(game.window.told[0].starts_with("サウンドカード"));
   EXPECT_EQ(silent.channels.PlayBgm({"se.ogg", "", true}), 1);  // and the game goes on
   game.settings.game.soundNotice = 0;
   EXPECT_EQ(callCommand(kSetPrimarySoundFormat, silent, Args(*game.world, {0})), 2);
-  EXPECT_EQ(told, 1);
+  EXPECT_EQ(game.window.told.size(), 1);
 }
 
 TEST_F(SoundCommandTest, DeviceAndDecodersCanBeSet) {

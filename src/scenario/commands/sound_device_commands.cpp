@@ -3,6 +3,7 @@
 #include "platform/platform.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
+#include "scenario/engine/window_commands.h"
 #include "sound/sound_system.h"
 
 namespace vn {
@@ -12,13 +13,12 @@ namespace {
 void warnOfSilence(Game& game) {
   uint8_t& notice = game.settings.game.soundNotice;
   if (!notice) return;
-  BoxRequest box;
-  box.text = sjis(
-      "サウンドカードが正常に接続されていないか\n対応していないため、DirectSoundを利用できません。\n"
-      "サウンドを再生できません。");
-  box.checkBox = sjis("今後、このメッセージを表示しない");
-  game.platform.dialogs().box(box);
-  notice = !box.checked;
+  uint8_t neverAgain = 0;
+  game.window.ShowMessageDialog(
+      {.text = sjis("サウンドカードが正常に接続されていないか\n対応していないため、DirectSoundを利用できません。\n"
+                    "サウンドを再生できません。"),
+       .notice = &neverAgain});
+  notice = !neverAgain;
 }
 
 int32_t CmdSetPrimarySoundFormat(Game& game, const Args& args) {

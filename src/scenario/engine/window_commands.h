@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace vn {
 
@@ -16,6 +17,14 @@ enum class WindowCommand : uint8_t { kSettings, kSave, kLoad, kClose, kScreenMod
 // The dialog of the program that is open.
 enum class SystemDialog : uint8_t { kNone = 0, kSettings = 1, kClose = 4, kVersion = 6, kTitle = 7, kMessage = 8 };
 
+// One of the program's own dialogs, which have no icon.
+struct MessageDialog {
+  std::string text;
+  bool question = false;      // "はい" and "いいえ", else "OK"
+  uint8_t* notice = nullptr;  // with a box to tick: 1 afterwards when the player wants to see this no more
+  std::string caption;        // empty: the game's name
+};
+
 class WindowCommands {
  public:
   virtual ~WindowCommands() = default;
@@ -25,6 +34,7 @@ class WindowCommands {
   // As if the player had chosen it. Without `wait` it happens with the next frame. False: refused.
   virtual bool InvokeCommand(WindowCommand command, bool wait) = 0;
   virtual SystemDialog openDialog() const = 0;
+  virtual bool ShowMessageDialog(const MessageDialog& dialog) = 0;  // true for "OK" and "はい"
 
   // How the screen mode can be changed: 0 not at all, 1 yes, 2 also by the window's maximise button.
   virtual uint8_t fullScreenAvailability() const = 0;
@@ -35,7 +45,8 @@ class WindowCommands {
   virtual bool TakeScreenModeSwitched() = 0;  // true once after every switch
   // 0 the game's own size, 1 1024 x 576, 2 800 x 450. 0; 3: the window refused.
   virtual int SetWindowSize(int32_t preset) = 0;
-  // What the desktop's own keys (Alt+Tab and the like) do over the full screen: 0 their work, else nothing.
+  // The keys of the desktop (Alt, Alt+Tab and the like) over the full screen: 0 and 1 they do their work, but at 0 Alt
+  // does not open the menu; 2 and 3 they do nothing, unless the menu bar has a caption.
   virtual void SetSystemKeyMode(uint8_t mode) = 0;
 };
 

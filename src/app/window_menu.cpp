@@ -1,0 +1,138 @@
+// The window's menu: its items, which games allow and forbid, and what they do.
+#include "app/game_app.h"
+#include "app/version_dialog.h"
+#include "app/window_shell.h"
+#include "platform/encoding.h"
+#include "platform/log.h"
+
+namespace vn {
+
+std::vector<MenuItem> WindowShell::menuItems() const {
+  const auto item = [](WindowCommand command, const char* title, bool enabled = true) {
+    return MenuItem{.id = static_cast<int32_t>(command) + 1, .title = sjis(title), .enabled = enabled};
+  };
+  const MenuItem line;
+  const MenuItem settings = item(WindowCommand::kSettings, "設定(&C)", IsMenuCommandEnabled(MenuCommand::kSettings));
+  const bool screenMode = canSwitchScreenMode() && IsMenuCommandEnabled(MenuCommand::kScreenMode);
+  MenuItem game{.title = sjis("ゲーム(&G)")}, help{.title = sjis("ヘルプ(&H)")};
+  game.items = {item(WindowCommand::kSave, "セーブ(&S)", IsMenuCommandEnabled(MenuCommand::kSave)),
+                item(WindowCommand::kLoad, "ロード(&L)", IsMenuCommandEnabled(MenuCommand::kLoad)),
+                line,
+                settings,
+                item(WindowCommand::kScreenMode, "画面モード変更(&D)", screenMode),
+                line,
+                item(WindowCommand::kTitle, "タイトルに戻る(&T)", IsMenuCommandEnabled(MenuCommand::kTitle)),
+                item(WindowCommand::kClose, "終了(&Q)")};
+  help.items = {item(WindowCommand::kVersion, "バージョン情報(&V)")};
+  return {game, settings, help};
+}
+
+void WindowShell::updateMenu() {
+  if (app_.settings.app.menu != 0) app_.platform.window().setMenu(menuItems());
+}
+
+bool WindowShell::IsMenuCommandEnabled(MenuCommand command) const { return menuEnabled_[static_cast<size_t>(command)]; }
+
+void WindowShell::EnableMenuCommand(MenuCommand command, bool enable) {
+  if (std::exchange(menuEnabled_[static_cast<size_t>(command)], enable) != enable) updateMenu();
+}
+
+bool WindowShell::InvokeCommand(WindowCommand command, bool wait) {
+  const auto allowed = [&] {
+    switch (command) {
+      case WindowCommand::kSettings:
+        return IsMenuCommandEnabled(MenuCommand::kSettings);
+      case WindowCommand::kSave:
+        return IsMenuCommandEnabled(MenuCommand::kSave);
+      case WindowCommand::kLoad:
+        return IsMenuCommandEnabled(MenuCommand::kLoad);
+      case WindowCommand::kTitle:
+        return IsMenuCommandEnabled(MenuCommand::kTitle);
+      case WindowCommand::kScreenMode:
+        return switchingAllowed_;
+      default:
+        return true;
+    }
+  };
+  if (!allowed()) return false;
+  if (wait) {
+    run(command);
+  } else {
+    posted_.push_back(command);
+  }
+  return true;
+}
+
+void WindowShell::run(WindowCommand command) {
+  switch (command) {
+    case WindowCommand::kSettings:
+      if (IsMenuCommandEnabled(MenuCommand::kSettings)) logMissing("the settings sheet");
+      break;
+    // Games answer these as they do the keys for them.
+    case WindowCommand::kSave:
+      if (IsMenuCommandEnabled(MenuCommand::kSave)) chosenAction_ = kActionSave;
+      break;
+    case WindowCommand::kLoad:
+      if (IsMenuCommandEnabled(MenuCommand::kLoad)) chosenAction_ = kActionLoad;
+      break;
+    case WindowCommand::kClose:
+      askToClose();
+      break;
+    case WindowCommand::kScreenMode: {
+      constexpr char kComplaint[] = "画面モード変更に失敗";
+      if (!canSwitchScreenMode() || !IsMenuCommandEnabled(MenuCommand::kScreenMode)) break;
+      const bool full = !app_.platform.window().fullScreen();
+      if (changeScreenMode(full, kComplaint) == 3) app_.messages.Show(sjis(kComplaint), Icon::kError);
+      break;
+    }
+    case WindowCommand::kVersion:
+      openDialog_ = SystemDialog::kVersion;
+      VersionDialog(app_).Run();
+      openDialog_ = SystemDialog::kNone;
+      break;
+    case WindowCommand::kTitle:
+      askForTitle();
+      break;
+  }
+}
+
+bool WindowShell::ask(SystemDialog dialog, const std::string& question) {
+  openDialog_ = dialog;
+  const bool yes = ShowMessageDialog({.text = question, .question = true});
+  openDialog_ = SystemDialog::kNone;
+  return yes;
+}
+
+bool WindowShell::ShowMessageDialog(const MessageDialog& dialog) {
+  const Messages::Modal modal(app_.messages);
+  const SystemDialog before = openDialog_;
+  if (before == SystemDialog::kNone) openDialog_ = SystemDialog::kMessage;
+  BoxRequest box{.title = dialog.caption.empty() ? app_.store.texts.name : dialog.caption,
+                 .text = dialog.text,
+                 .buttons = dialog.question ? Buttons::kYesNo : Buttons::kOk,
+                 .checkBox = dialog.notice ? sjis("今後、このメッセージを表示しない") : "",
+                 .movePointer = app_.settings.screen.autoPointerMove != 0};
+  const bool agreed = app_.platform.dialogs().box(box);
+  openDialog_ = before;
+  if (dialog.notice) *dialog.notice = box.checked && (agreed || !dialog.question);
+  return agreed;
+}
+
+// While the question is open, the close button still works: what it was pressed for then has been answered.
+void WindowShell::askToClose() {
+  constexpr uint32_t kAnswered = 200;  // milliseconds
+  if (closeRefusedAt_ && now() - *closeRefusedAt_ < kAnswered) return;
+  closeRefusedAt_.reset();
+  if (ask(SystemDialog::kClose, sjis("『") + app_.store.texts.name + sjis("』\nを終了しますか？"))) {
+    app_.stop.Quit();
+  } else {
+    closeRefusedAt_ = now();
+  }
+}
+
+void WindowShell::askForTitle() {
+  if (!IsMenuCommandEnabled(MenuCommand::kTitle)) return;
+  if (ask(SystemDialog::kTitle, sjis("タイトルに戻ります。\nよろしいですか？"))) app_.stop.ReturnToTitle();
+}
+
+}  // namespace vn
