@@ -24,6 +24,7 @@ struct TestSystem : System {
     std::memcpy(&leaf.c, name + 8, 4);
     leaves[{0, 0}] = leaf;
   }
+  std::string programFile() override { return {}; }
   std::string programFolder() override { return {}; }
   std::string specialFolder(SpecialFolder) override { return {}; }
   bool lockSingleCopy(const std::string&) override { return false; }
