@@ -8,6 +8,7 @@
 // One line for each sub-command: its function `int NAME(Arguments)` in vn::gamekit, its arguments, and what it makes.
 // The function of "new" is newGame.
 #define COMMANDS(X) \
+  X(layout, "LAYOUT.TXT LAYOUT.GMP", "a screen of pictures and buttons; the pictures lie beside the result") \
   X(newGame, "FOLDER", "the smallest game that starts") \
   X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder") \
   X(picture, "PICTURE.PNG PICTURE.YMG [--offset=X,Y]", "a picture of the engine's format from a PNG file or a bitmap") \

@@ -21,6 +21,7 @@ class GraphicObjectFactory {
 
   // What new objects get.
   void SetStage(DrawStage* stage);
+  DrawStage* stage() const { return stage_.get(); }  // null: none
   bool useSecondList = false;  // of the stage, instead of the main list
   int32_t tag = 0;
   uint32_t faceColor = 0xD4D0C8, tintColor = 0x400080FF;  // of text buttons, as SurfaceSprite has them

@@ -1,0 +1,118 @@
+#include "gamekit/layout.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <sstream>
+#include <stdexcept>
+
+#include "display/images/ymg.h"
+#include "gamekit/gamekit.h"
+#include "platform/encoding.h"
+
+namespace vn::gamekit {
+
+namespace {
+
+struct Kind {
+  const char* name;
+  uint8_t number, flatNumber;  // in the file
+  int frames, flatFrames, disabledFrames;
+};
+constexpr uint8_t kRadio = 6, kNextGroup = 2;
+constexpr Kind kKinds[] = {
+    {"picture", 0, 0, 1, 1, 0}, {"button", 1, 3, 3, 2, 1}, {"check", 4, 5, 6, 4, 2}, {"radio", kRadio, 7, 4, 3, 2}};
+
+void writeName(ByteWriter& file, const std::string& utf8) {
+  const std::string name = sjis(utf8);
+  if (name.size() > 254) throw std::runtime_error("the name " + utf8 + " is too long");
+  file.u8(static_cast<uint8_t>(name.size() + 1));
+  file.zeroText(name);
+}
+
+}  // namespace
+
+Bytes makeLayout(const std::string& source, const std::function<Size(const std::string& picture)>& sizeOf) {
+  std::string background;
+  ByteWriter items;
+  uint16_t count = 0;
+  uint8_t group = 0;
+  bool newGroup = false;
+
+  std::istringstream lines(source);
+  std::string line;
+  for (int number = 1; std::getline(lines, line); ++number) {
+    const auto check = [&](bool right, const std::string& wrong) {
+      if (!right) throw std::runtime_error("line " + std::to_string(number) + ": " + wrong);
+    };
+    std::istringstream words(line);
+    std::string kindName, picture, option;
+    if (!(words >> kindName)) newGroup = true;
+    if (kindName.empty() || kindName.starts_with("//")) continue;
+    check(!!(words >> picture), "there is no picture");
+    if (kindName == "background") {
+      background = picture;
+      continue;
+    }
+    const Kind* kind =
+        std::find_if(std::begin(kKinds), std::end(kKinds), [&](const Kind& k) { return kindName == k.name; });
+    check(kind != std::end(kKinds), "there is no kind '" + kindName + "'");
+    int x = 0, y = 0, opacity = 255;
+    check(!!(words >> x >> y) && std::max(std::abs(x), std::abs(y)) <= INT16_MAX, "x and y are missing");
+    bool flat = false, disabled = false, hidden = false;
+    while (words >> option) {
+      if (option == "flat") {
+        flat = true;
+      } else if (option == "disabled") {
+        disabled = true;
+      } else if (option == "hidden") {
+        hidden = true;
+      } else {
+        check(std::sscanf(option.c_str(), "opacity=%d", &opacity) == 1 && opacity >= 0 && opacity <= 255,
+              "there is no option '" + option + "'");
+      }
+    }
+
+    if (kind->number == kRadio && newGroup) group = kNextGroup - group;
+    newGroup = false;
+    const int frames = (flat ? kind->flatFrames : kind->frames) + (disabled ? kind->disabledFrames : 0);
+    writeName(items, picture);
+    items.u8((flat ? kind->flatNumber : kind->number) + (kind->number == kRadio ? group : 0));
+    items.write(static_cast<int16_t>(x));
+    items.write(static_cast<int16_t>(y));
+    items.u8(static_cast<uint8_t>(opacity));
+    items.u8(!hidden);
+    ++count;
+    if (kind->number == 0) continue;  // it is as large as its picture
+    const Size size = sizeOf(picture);
+    check(size.width % frames == 0, picture + " cannot be cut into " + std::to_string(frames) + " frames");
+    items.write(static_cast<int16_t>(size.width / frames));
+    items.write(static_cast<int16_t>(size.height));
+    items.u8(static_cast<uint8_t>(frames));
+  }
+
+  ByteWriter file;
+  file.zeroText("YNS");
+  if (background.empty()) {
+    file.u8(0);
+  } else {
+    writeName(file, background);
+  }
+  file.u16(count);
+  file.bytes(items.data());
+  return file.take();
+}
+
+int layout(Arguments arguments) {
+  const std::vector<std::string>& files = arguments.files(2);
+  const std::filesystem::path folder = std::filesystem::path(files[1]).parent_path();
+  const auto sizeOf = [&](const std::string& picture) {
+    const Bytes data = readFile((folder / picture).string());
+    YmgHeader header;
+    if (readYmgHeader(data, header) != kYgpDone) throw std::runtime_error(picture + " is no picture of the engine");
+    return Size{header.width, header.height};
+  };
+  writeFile(files[1], makeLayout(std::string(asText(readFile(files[0]))), sizeOf));
+  return 0;
+}
+
+}  // namespace vn::gamekit
