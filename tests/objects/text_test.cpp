@@ -429,6 +429,33 @@ TEST_F(GdiTextTest, SurfacesKnowWhatTextChanged) {
   }
 }
 
+TEST_F(GdiTextTest, AbsurdNumbersOnlyMissTheSurface) {
+  Dice dice(5);
+  const auto any = [&]() -> int32_t {
+    const int32_t values[] = {0, 1, -1, 3, 900, 2700, 450, 5000, -70000, INT32_MAX, INT32_MIN};
+    return values[dice.number(0, std::size(values) - 1)];
+  };
+  surface.Create(200, 100, 32, kWithRegion | kWithContext);
+  for (int round = 0; round < 60; ++round) {
+    for (TextFont* each : {static_cast<TextFont*>(&font), static_cast<TextFont*>(&gdi)}) {
+      each->SetFont(dice.number(-1, 40), dice.chance(50), dice.chance(50), {});
+      each->SetEscapement(any());
+      each->SetGlyphFormat(static_cast<uint8_t>(dice.number(0, 2)));
+      each->edgeMode = static_cast<uint8_t>(dice.number(0, 3));
+      each->shadow = {any(), any()};
+      each->lineSpacing = any();
+      gdi.SetBackground(dice.chance(50), dice.word());
+      DrawText(surface, any(), any(), "a\nb", each);
+      DrawTextGdi(surface, any(), any(), "a\nb", each);
+      DrawTextGlyph(surface, any(), any(), "a\nb", each);
+      each->DrawStringWithAlpha(&surface, any(), any(), "a\nb");
+    }
+  }
+  font.SetFont(INT32_MIN, true, true, {});
+  EXPECT_EQ(font.height(), 4096);
+  EXPECT_EQ(font.DrawString(&surface, 0, 0, "a"), 0);
+}
+
 TEST_F(TextTest, FontsMayDieBeforeTheirUsers) {
   FontSystem system{fonts()};
   auto made = std::make_unique<GlyphFont>(system.platform);

@@ -518,6 +518,10 @@ TEST_F(WindowTest, EverythingMayDieAtAnyTime) {
   std::mt19937 dice(11);
   const auto chance = [&](uint32_t one) { return dice() % one == 0; };
   const std::string text = sjis("「消える物と、残る物。」");
+  const auto any = [&]() -> int32_t {
+    const int32_t values[] = {0, 8, 8, 20, 40, -1, -100, 5000, INT32_MAX, INT32_MIN};
+    return values[dice() % std::size(values)];
+  };
   for (int round = 0; round < 60; ++round) {
     auto list = std::make_unique<DrawStage>();
     list->SetTarget(&screen, true);
@@ -566,6 +570,17 @@ TEST_F(WindowTest, EverythingMayDieAtAnyTime) {
         if (chance(6)) pane->NewPage(true);
         if (chance(6)) pane->SetFonts(texts[0].get(), texts[1].get(), chance(2));
         if (chance(12)) pane->SetSize({200, 100});
+        if (chance(9)) pane->SetMargins({any(), any(), any(), any()}, chance(2));
+        if (chance(9)) pane->SetInsets({any(), any(), any(), any()}, chance(2));
+        if (chance(9)) {
+          pane->layout = {chance(2), chance(2), chance(2), any(), any(), any(), any(), any()};
+          pane->Refresh();
+        }
+        if (chance(9)) pane->SetPen(any(), any());
+        if (chance(9)) pane->MoveTo(any(), any());
+        if (chance(9)) pane->DrawStringAligned(text, uint8_t(dice() % 5));
+        if (chance(9)) pane->DrawStringSpread(text, {0, 0, any(), any()});
+        pane->dragAlpha = chance(2);
         pane->SetRuby("ab");
         pane->BeginItem({});
         std::string_view left = text;
@@ -579,12 +594,15 @@ TEST_F(WindowTest, EverythingMayDieAtAnyTime) {
         if (chance(9)) menu->Clear();
         if (chance(9)) menu->SetItemSize({100, 24}, 10, chance(2) ? 10 : 0);
         if (chance(9)) menu->SetFont(texts[1].get());
+        if (chance(9)) menu->SetTextArea({any(), any(), any(), any()}, {any(), any()});
+        if (chance(9)) menu->SetPressedOffset({any(), any()});
+        menu->dragAlpha = chance(2);
         if (menu->items().size() < 5) {
           ChoiceItem item;
           item.text = text;
           menu->AddItem(item);
         }
-        menu->MoveTo(static_cast<int32_t>(dice() % 500), 10);
+        menu->MoveTo(chance(9) ? any() : static_cast<int32_t>(dice() % 500), 10);
       }
       layer.move({static_cast<int32_t>(dice() % 640), static_cast<int32_t>(dice() % 480)});
       if (chance(2)) layer.press().release();

@@ -11,7 +11,7 @@ namespace vn {
 
 namespace {
 
-constexpr int64_t kLargestMask = int64_t{1} << 28;  // pixels
+constexpr int64_t kLargestMask = int64_t{1} << 25;  // pixels; smooth text as large as a screen has about as many
 constexpr int kSmoothScale = 4;
 constexpr uint8_t kSmoothValue = 15;  // 4 * 4 of them make a full pixel
 
@@ -203,10 +203,11 @@ void GdiTextFont::drawBackground(DibImage& image, int32_t x, int32_t y, std::str
   } else if (edgeMode == kOutlineEdge) {
     wider = {-1, -1, 1, 1};
   }
-  if (edgeMode != kNoEdge && italic()) wider.right += height() / 3;
+  if (edgeMode != kNoEdge && italic()) wider.right = clampTo32(int64_t{wider.right} + height() / 3);
   int64_t down = 0;
   forLines(text, [&](std::string_view line) {
-    const Rect bar{wider.left, wider.top, lineWidth(line) + wider.right, face_->metrics().height + wider.bottom};
+    const Rect bar{wider.left, wider.top, clampTo32(int64_t{lineWidth(line)} + wider.right),
+                   clampTo32(int64_t{face_->metrics().height} + wider.bottom)};
     const Rect box = RotateRect(bar.left, bar.top, clampTo32(bar.width()), clampTo32(bar.height()));
     const Point pen = moved({x, y}, turned(0, down));
     // Only what lies in the image.

@@ -4,10 +4,19 @@
 
 namespace vn {
 
+namespace {
+
+void leaveList(Sprite& sprite) {
+  if (sprite.list()) sprite.list()->Remove(&sprite);
+}
+
+}  // namespace
+
 // --- Life.
 
 int ChoiceMenu::SetDrawList(DrawList* list) {
   Clear();
+  for (Cap* cap : {&header_, &footer_}) leaveList(cap->sprite);
   drawList_ = list;
   return 0;
 }
@@ -19,20 +28,26 @@ int ChoiceMenu::Init(const StagePlace& place, int32_t left, int32_t centreY, Siz
   font_ = font;
   priority_ = place.priority;
   SetTag(place.tag);
-  left_ = left;
-  centreY_ = centreY;
-  lineGap_ = lineGap;
+  left_ = sane(left);
+  centreY_ = sane(centreY);
+  lineGap_ = sane(lineGap);
   const bool capsFollow = size.width != plainSize_.width && !choice_.get() && hasCaps();
   plainSize_ = size;
   if (capsFollow) SetItemSize(size, header_.height(), footer_.height());
   return 0;
 }
 
+void ChoiceMenu::SetTextArea(const Border& area, Point textOffset) {
+  textArea_ = sane(area);
+  textOffset_ = {sane(textOffset.x), sane(textOffset.y)};
+}
+
+void ChoiceMenu::SetPressedOffset(Point offset) { pressedOffset_ = {sane(offset.x), sane(offset.y)}; }
+
 void ChoiceMenu::Clear() {
   clearRecords();
   rows_.clear();
-  cell_ = {};
-  height_ = 0;
+  measure();
   header_.sprite.SetVisible(false);
   footer_.sprite.SetVisible(false);
 }
@@ -47,13 +62,8 @@ int ChoiceMenu::AddItem(ChoiceItem item) {
     return 2;
   }
   drawList_->Insert(&rows_.back()->sprite, priority_, GetTag());
-  for (Cap* cap : {&header_, &footer_}) {
-    if (!cap->height()) continue;
-    if (!cap->sprite.list()) drawList_->Insert(&cap->sprite, priority_, GetTag());
-    cap->sprite.SetVisible(true);
-  }
-  cell_ = cellSize();
-  height_ = cell_.height + (partCount() - 1) * step() + header_.height() + footer_.height();
+  showCaps(true);
+  measure();
   layOut({left_, centreY_ - height_ / 2});
   return 0;
 }
@@ -101,10 +111,11 @@ void ChoiceMenu::drawText(int32_t index) {
   const int mode = highlightMode.value_or(choice_.get() && shown.count > 1 ? 0 : 1);
   const uint32_t inverted = ~color_ & 0xFFFFFF;
   const uint32_t fill =
-      highlightMode == 2 ? highlightColor : uint32_t{alpha_} << 24 | (mode == 3 ? inverted : highlightColor & 0xFFFFFF);
+      mode == 2 ? highlightColor : uint32_t{alpha_} << 24 | (mode == 3 ? inverted : highlightColor & 0xFFFFFF);
   for (int32_t cell = 1; mode && cell < count - shown.disabled; ++cell) {
-    picture.FillArgbXYWH(cell * size.width + textArea.left, textArea.top, size.width - textArea.left - textArea.right,
-                         size.height - textArea.top - textArea.bottom, fill);
+    picture.FillArgbXYWH(cell * size.width + textArea_.left, textArea_.top,
+                         size.width - textArea_.left - textArea_.right, size.height - textArea_.top - textArea_.bottom,
+                         fill);
   }
 
   const bool before = wasChosen(index);
@@ -119,9 +130,9 @@ void ChoiceMenu::drawText(int32_t index) {
     const ChoiceInk& ink = inks[static_cast<int>(resting ? look : ChoiceLook::kHovered)];
     font_->textColor = ink.color;
     if (gradient) font_->SetGradient(true, ink.top, ink.bottom);
-    const Point shift = shown.pressed && cell == 2 ? pressedOffset : Point();
-    font_->DrawString(&picture, cell * size.width + textArea.left + textOffset.x + shift.x,
-                      textArea.top + textOffset.y + shift.y, item.text);
+    const Point shift = shown.pressed && cell == 2 ? pressedOffset_ : Point();
+    font_->DrawString(&picture, cell * size.width + textArea_.left + textOffset_.x + shift.x,
+                      textArea_.top + textOffset_.y + shift.y, item.text);
   }
   font_->textColor = color;
   if (gradient) font_->SetGradient(true, top, bottom);
@@ -132,7 +143,7 @@ int ChoiceMenu::SetItemState(int32_t index, uint8_t state) {
   Sprite& sprite = rows_[index]->sprite;
   int32_t cell = state;
   if (!cells().pressed) {
-    const Point shift = state == 2 && !hasCaps() ? pressedOffset : Point();
+    const Point shift = state == 2 && !hasCaps() ? pressedOffset_ : Point();
     sprite.SetPosition(place_.x + shift.x, rowTop(index) + place_.y + shift.y);
     cell -= state > 1;
   }
@@ -149,24 +160,34 @@ void ChoiceMenu::redraw() {
     cap->sprite.SetDirty(true);
   }
   choice_.Compose(tint_, color_, alpha_);
-  if (!font_) return;  // nobody could write the texts again
-  for (int32_t i = 0; i < partCount(); ++i) {
-    drawRow(i);
-    if (i == hoveredPart()) SetItemState(i, 1);
-  }
+  // Without a font the texts could not be written again, and borrowed pictures may have left no size.
+  if (!font_ || cellSize() == Size()) return;
+  for (int32_t i = 0; i < partCount(); ++i) drawRow(i);
+  showCaps(IsVisible());
+  measure();
+  layOut(place_);
+  if (hoveredPart() >= 0) SetItemState(hoveredPart(), 1);
 }
 
-void ChoiceMenu::showCap(Cap& cap, DibSurface* picture, int32_t count) {
+void ChoiceMenu::setCap(Cap& cap, DibSurface* picture, int32_t count) {
   const Rect first{0, 0, picture->GetWidth() / count, picture->GetHeight()};
   cap.sprite.SetImage(picture, &first, 0, 0);
-  cap.sprite.SetVisible(!rows_.empty());
+}
+
+void ChoiceMenu::showCaps(bool visible) {
+  if (rows_.empty() || !drawList_) return;
+  for (Cap* cap : {&header_, &footer_}) {
+    if (!cap->height()) continue;
+    if (!cap->sprite.list()) drawList_->Insert(&cap->sprite, priority_, GetTag());
+    cap->sprite.SetVisible(visible);
+  }
 }
 
 bool ChoiceMenu::makePlain(Cap& cap, int32_t height) {
   if (height < 1) return true;
   if (cap.plain.Create(plainSize_.width, height, 32, kPlainSurface) != 0) return false;
   cap.plain.setHasAlpha(true);
-  showCap(cap, &cap.plain, 1);
+  setCap(cap, &cap.plain, 1);
   return true;
 }
 
@@ -211,7 +232,7 @@ int ChoiceMenu::takeImages(const ChoiceCells& cells, const ChoicePictures<Pictur
   }
   cells_ = cells;
   for (Cap* cap : {&header_, &footer_}) {
-    if (cap->images.get()) showCap(*cap, cap->images.get(), cells.count);
+    if (cap->images.get()) setCap(*cap, cap->images.get(), cells.count);
   }
   redraw();
   return 0;
@@ -220,7 +241,7 @@ int ChoiceMenu::takeImages(const ChoiceCells& cells, const ChoicePictures<Pictur
 void ChoiceMenu::ReleaseImages() {
   choice_.Release();
   for (Cap* cap : {&header_, &footer_}) {
-    if (cap->sprite.list()) cap->sprite.list()->Remove(&cap->sprite);
+    leaveList(cap->sprite);
     cap->sprite.Reset();
     cap->images.Release();
     cap->plain.Release();
@@ -254,6 +275,11 @@ int ChoiceMenu::SetBackground(uint8_t tint, uint32_t color, uint8_t alpha) {
 int32_t ChoiceMenu::step() const { return cell_.height + (hasCaps() ? 0 : lineGap_); }
 int32_t ChoiceMenu::rowTop(int32_t index) const { return header_.height() + index * step(); }
 
+void ChoiceMenu::measure() {
+  cell_ = rows_.empty() ? Size() : cellSize();
+  height_ = rows_.empty() ? 0 : rowTop(partCount() - 1) + cell_.height + footer_.height();
+}
+
 void ChoiceMenu::layOut(Point corner) {
   place_ = corner;
   header_.sprite.SetPosition(corner.x, corner.y);
@@ -262,10 +288,10 @@ void ChoiceMenu::layOut(Point corner) {
 }
 
 int32_t ChoiceMenu::partUnder(int32_t x, int32_t y) const {
-  if (x < textArea.left || x >= cell_.width - textArea.right) return -1;
+  if (x < textArea_.left || x >= cell_.width - textArea_.right) return -1;
   for (int32_t i = 0; i < partCount(); ++i) {
     const int32_t top = rowTop(i);
-    if (y < top + textArea.top || y >= top + cell_.height - textArea.bottom) continue;
+    if (y < top + textArea_.top || y >= top + cell_.height - textArea_.bottom) continue;
     const Sprite& sprite = rows_[i]->sprite;
     const bool looksDisabled = cells().disabled && sprite.sourceRect().right == rows_[i]->picture.GetWidth();
     return items()[i].disabled || looksDisabled ? -1 : i;
@@ -275,7 +301,7 @@ int32_t ChoiceMenu::partUnder(int32_t x, int32_t y) const {
 
 // At the end of the text, or at its begin where no background is seen.
 Point ChoiceMenu::pointerPlace(int32_t index) const {
-  const int32_t x = tint_ == 0 && alpha_ == 0 ? textArea.left : cell_.width - textArea.right - 1;
+  const int32_t x = tint_ == 0 && alpha_ == 0 ? textArea_.left : cell_.width - textArea_.right - 1;
   return {x, rowTop(index) + cell_.height / 2};
 }
 
@@ -287,8 +313,8 @@ bool ChoiceMenu::GetItemPointerPos(int32_t index, Point& place) const {
 
 bool ChoiceMenu::isDragPoint(int32_t x, int32_t y) const {
   if (!choice_.get() || rows_.empty()) return false;
-  const Rect choices{textArea.left, header_.height() + textArea.top, cell_.width - textArea.right,
-                     height_ - footer_.height() - textArea.bottom};
+  const Rect choices{textArea_.left, header_.height() + textArea_.top, cell_.width - textArea_.right,
+                     height_ - footer_.height() - textArea_.bottom};
   if (choices.contains(Point{x, y})) return false;
   const Point place{place_.x + x, place_.y + y};
   bool found = false;
@@ -328,7 +354,7 @@ DibSurface* ChoiceMenu::ItemImage(int32_t index) {
 
 int ChoiceMenu::MoveTo(int32_t x, int32_t y) {
   if (rows_.empty()) return 1;
-  layOut({x, y});
+  layOut({sane(x), sane(y)});
   return 0;
 }
 

@@ -28,8 +28,9 @@ class ChoiceMenu : public ChoiceList {
   explicit ChoiceMenu(YgpPluginHost& pictures) : pictures_(pictures) {}
 
   // --- Settings that count from the next choice on.
-  Border textArea{8, 2, 8, 2};  // in a cell: what the highlight fills and the pointer finds
-  Point textOffset{2, 2}, pressedOffset;
+  // In a cell: what the highlight fills and the pointer finds, and where in it the text stands.
+  void SetTextArea(const Border& area, Point textOffset);
+  void SetPressedOffset(Point offset);  // of the text of pressed choices, or of those without such a cell
   // Behind the text of hovered choices: 0 nothing; 1 the colour at the background's opacity; 2 as it is; 3 the inverted
   // background. Unless it is set: 1, but nothing over pictures that have a cell for hovered choices.
   std::optional<uint8_t> highlightMode;
@@ -100,7 +101,8 @@ class ChoiceMenu : public ChoiceList {
   int takeImages(const ChoiceCells& cells, const ChoicePictures<Picture>& pictures);
   int take(TintedPicture& to, const TintLayers<std::string_view>& names) { return to.Load(pictures_, names); }
   int take(TintedPicture& to, const TintLayers<DibSurface*>& surfaces) { return to.Use(surfaces); }
-  void showCap(Cap& cap, DibSurface* picture, int32_t count);
+  void setCap(Cap& cap, DibSurface* picture, int32_t count);
+  void showCaps(bool visible);
   bool makePlain(Cap& cap, int32_t height);
   bool hasCaps() const { return header_.height() || footer_.height(); }
   ChoiceCells cells() const;
@@ -109,6 +111,7 @@ class ChoiceMenu : public ChoiceList {
   void redraw();  // everything
   bool drawRow(int32_t index);
   void drawText(int32_t index);
+  void measure();  // the menu, when it has got other choices or pictures
   void layOut(Point corner);
   int32_t step() const;  // from choice to choice
   int32_t rowTop(int32_t index) const;
@@ -122,6 +125,8 @@ class ChoiceMenu : public ChoiceList {
   Weak<GlyphFont> font_;
   uint32_t priority_ = 0;
   int32_t left_ = 0, centreY_ = 0, lineGap_ = 0;
+  Border textArea_{8, 2, 8, 2};
+  Point textOffset_{2, 2}, pressedOffset_;
   Size plainSize_;  // of a choice without pictures
   uint32_t color_ = 0;
   uint8_t tint_ = 1, alpha_ = 128;

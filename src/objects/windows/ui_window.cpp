@@ -106,18 +106,19 @@ int UiWindow::SetVertical(bool on, bool redraw) {
 
 int UiWindow::SetItemsEnabled(bool on, bool redraw) {
   itemsEnabled_ = on;
+  if (!on) ClearItems();
   if (redraw) NewPage(true);
   return 0;
 }
 
 void UiWindow::SetMargins(const Border& margins, bool redraw) {
-  margins_ = margins;
-  UpdateWrapLimit();
+  margins_ = sane(margins);
+  Refresh();
   if (redraw) NewPage(true);
 }
 
 void UiWindow::SetInsets(const Border& insets, bool redraw) {
-  insets_ = insets;
+  insets_ = sane(insets);
   if (redraw) NewPage(true);
 }
 
@@ -257,7 +258,7 @@ int UiWindow::NewLine() {
 }
 
 void UiWindow::SetPen(int32_t x, int32_t y) {
-  const Point pen{x == -1 ? pen_.x : margins_.left + x, y == -1 ? pen_.y : margins_.top + y};
+  const Point pen{x == -1 ? pen_.x : margins_.left + sane(x), y == -1 ? pen_.y : margins_.top + sane(y)};
   if ((vertical_ ? x : y) == -1) {
     pen_ = pen;
   } else {
@@ -275,6 +276,8 @@ Point UiWindow::NextCharPosition(int32_t width, int32_t height) const {
 
 int UiWindow::MoveTo(int32_t x, int32_t y) {
   if (!ready()) return 1;
+  x = sane(x);
+  y = sane(y);
   for (const auto& highlight : highlights_) highlight->MoveBy(x - GetX(), y - GetY());
   sprite_.SetPosition(x, y);
   return 0;

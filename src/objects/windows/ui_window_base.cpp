@@ -28,9 +28,12 @@ int32_t UiWindowBase::UpdateLineHeight() {
   return linePitch_;
 }
 
-bool UiWindowBase::UpdateWrapLimit() {
+bool UiWindowBase::Refresh() {
+  for (int32_t* distance : {&layout.lineGap, &layout.characterGap, &layout.rubyGap, &layout.minimumLineHeight}) {
+    *distance = sane(*distance);
+  }
   if (!font_) return false;
-  wrapLimit_ = lineEnd() - layout.wrapReserve * font_->height();
+  wrapLimit_ = clampTo32(lineEnd() - int64_t{layout.wrapReserve} * font_->height());
   return true;
 }
 

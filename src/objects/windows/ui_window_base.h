@@ -3,6 +3,7 @@
 // draws; whoever made a window owns it.
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,8 +15,11 @@ namespace vn {
 
 struct Border {
   int32_t left = 0, top = 0, right = 0, bottom = 0;
-  bool operator==(const Border&) const = default;
 };
+
+// Distances in a window or a menu come from scripts: none is so long that sums of them could overflow.
+inline int32_t sane(int32_t distance) { return std::clamp(distance, -(1 << 24), 1 << 24); }
+inline Border sane(const Border& b) { return {sane(b.left), sane(b.top), sane(b.right), sane(b.bottom)}; }
 
 // How text is set. Owners write it directly and call Refresh.
 struct TextLayout {
@@ -53,9 +57,8 @@ class UiWindowBase : public SelectableParts<DrawnObject> {
   Point pen() const { return pen_; }  // where the next character goes
   int32_t lineHeight() const { return lineHeight_; }
   int32_t UpdateLineHeight();  // from the fonts; the step from line to line
-  bool UpdateWrapLimit();      // false without a font
-  bool Refresh() { return UpdateWrapLimit(); }
-  virtual int NewLine() = 0;                                          // 0; 1: it does not fit, and the pen stays
+  bool Refresh();              // takes a changed layout over; false without a font
+  virtual int NewLine() = 0;   // 0; 1: it does not fit, and the pen stays
   bool NewLineIfWrapping() { return NewLine() != 0 && layout.wrap; }  // true: the page is full
   // Further lines begin here.
   void SetIndentHere() { indent_ = vertical_ ? pen_.y - margins_.top : pen_.x - margins_.left; }

@@ -140,8 +140,8 @@ void UiWindow::DrawStringAligned(std::string_view text, uint8_t alignment) {
 
 void UiWindow::DrawStringSpread(std::string_view text, const Rect& rect) {
   if (!font_ || text.empty()) return;
-  const Rect area{rect.left - insets_.left, rect.top - insets_.top, rect.right + insets_.right,
-                  rect.bottom + insets_.bottom};
+  const Rect area{sane(rect.left) - insets_.left, sane(rect.top) - insets_.top, sane(rect.right) + insets_.right,
+                  sane(rect.bottom) + insets_.bottom};
   int32_t count = 0;
   for (size_t at = 0, length; (length = writtenGlyphAt(text, at).length) != 0; at += length) ++count;
   const int32_t length = static_cast<int32_t>(vertical_ ? area.height() : area.width());
