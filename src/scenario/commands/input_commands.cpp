@@ -6,6 +6,7 @@
 #include "platform/threads.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
+#include "scenario/engine/player_input.h"
 
 namespace vn {
 namespace {
@@ -79,21 +80,8 @@ int32_t isDown(Game& game, const Args&) {
 
 // --- Keyboard.
 
-struct SkipKeys {
-  int32_t left, right;
-};
-SkipKeys skipKeys(const Game& game) {
-  return game.settings.config.skipWithControl ? SkipKeys{29, 157} : SkipKeys{42, 54};
-}
-
-int32_t CmdIsSkipKeyPressed(Game& game, const Args&) {
-  const SkipKeys keys = skipKeys(game);
-  return game.input.keyboard.IsPressed(keys.left) || game.input.keyboard.IsPressed(keys.right);
-}
-int32_t CmdIsSkipKeyDown(Game& game, const Args&) {
-  const SkipKeys keys = skipKeys(game);
-  return game.input.keyboard.IsDown(keys.left) || game.input.keyboard.IsDown(keys.right);
-}
+int32_t CmdIsSkipKeyPressed(Game& game, const Args&) { return IsSkipKeyPressed(game); }
+int32_t CmdIsSkipKeyDown(Game& game, const Args&) { return IsSkipKeyDown(game); }
 int32_t CmdIsKeyPressed(Game& game, const Args& args) { return game.input.keyboard.IsPressed(args.byte(0)); }
 int32_t CmdIsKeyDown(Game& game, const Args& args) { return game.input.keyboard.IsDown(args.byte(0)); }
 int32_t CmdGetScrollLock(Game& game, const Args&) { return game.input.keyboard.GetScrollLock(); }

@@ -2,6 +2,9 @@
 
 #include "display/screen/display.h"
 #include "framework/frame_timing.h"
+#include "framework/settings.h"
+#include "objects/text/font_system.h"
+#include "platform/encoding.h"
 #include "platform/threads.h"
 
 namespace vn {
@@ -18,9 +21,17 @@ Game::Game(const GameServices& services)
       effects(files),
       transitions(files),
       screen(world.handles, display.primitives),
-      channels(sound) {
+      channels(sound),
+      helpFont(fonts.platform),
+      controls({.pointer = pointer, .input = input, .keys = keys, .settings = settings, .sounds = channels}) {
   effects.RegisterBuiltIns();
   transitions.RegisterBuiltIns();
+
+  constexpr int32_t kHelpSize = 14;
+  helpFont.SetFont(kHelpSize, false, false, sjis("ＭＳ ゴシック"));
+  helpFont.textColor = 0;
+  controls.helpFont = &helpFont;
+  controls.SetTracking(settings.config.popUpHints, settings.config.popUpHintDelay, 0);
 }
 Game::~Game() = default;
 

@@ -12,6 +12,8 @@
 #include "effects/layer/dcp_plugin_host.h"
 #include "effects/transitions/tcp_plugin_host.h"
 #include "framework/stopwatch.h"
+#include "objects/text/gdi_text_font.h"
+#include "objects/widgets/control_layer.h"
 #include "resources/file_list.h"
 #include "resources/preloader.h"
 #include "scenario/engine/screen_object_host.h"
@@ -88,6 +90,9 @@ struct Game : GameServices {
 
   SoundChannelManager channels;
   int32_t musicNumber = 0;  // that PlayBgmByNumber has started, 0 for none
+
+  GdiTextFont helpFont;
+  ControlLayer controls;
 };
 
 }  // namespace vn

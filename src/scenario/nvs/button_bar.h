@@ -1,4 +1,5 @@
-// The bar at the bottom of a text scene: ten buttons, and the keys that do the same. NvsScene owns the one.
+// The bar at the bottom of a text scene: ten buttons, and the keys that do the same. NvsScene owns the one; SceneRun
+// lets it answer once a frame while the scene waits.
 #pragma once
 
 #include <array>
@@ -26,6 +27,9 @@ enum class BarButton : int32_t {
 };
 constexpr int kBarButtons = 10;
 
+// The numbers under which the controls of a scene report: the bar's first button, and the first choice.
+constexpr int32_t kFirstBarControl = 1, kFirstChoiceControl = 20;
+
 enum class ButtonLight : uint8_t { kDisabled = 0, kEnabled = 1, kOn = 2 };
 
 // What an action did to the run.
@@ -52,7 +56,8 @@ class ButtonBar {
   bool shown() const { return shown_; }
   void ShowButtonBar(bool show, bool fade);
 
-  // What the player has chosen in this frame: a clicked button, or -1 to look for keys.
+  // What the player has chosen in this frame: a BarButton, or -1 to look for keys. Whatever leaves the scene tells
+  // SceneRun::Leave why.
   BarResult BarAction(int32_t action);
 
  private:

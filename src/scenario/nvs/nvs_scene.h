@@ -20,6 +20,7 @@
 #include "scenario/nvs/scene_fonts.h"
 #include "scenario/nvs/scene_interpreter.h"
 #include "scenario/nvs/scene_layers.h"
+#include "scenario/nvs/scene_links.h"
 #include "scenario/nvs/scene_run.h"
 #include "scenario/nvs/scene_sounds.h"
 #include "scenario/nvs/scene_state.h"
@@ -29,19 +30,10 @@
 
 namespace vn {
 
+class DrawList;
 class SceneOverlayCanvas;
 class ScenePlainCanvas;
 class StageCanvas;
-
-// Variables of scripts through which the scene speaks with the game's own screens. The scene takes them over at its
-// start; address 0: there is none.
-struct SceneLinks {
-  Address choice = 0;            // the answer of a choice
-  Address saveScreenMode = 0;    // two words: 1 save, 0 load; a second value
-  Address saveScreenResult = 0;  // 2: a saved game was loaded
-  Address settingsPage = 0;
-  Address settingsChanged[2] = {};
-};
 
 class NvsScene {
  public:
@@ -56,8 +48,12 @@ class NvsScene {
   int Run(bool resume);
   void EndScene();  // nothing of it stays but files' flags and the screen
 
+  bool running() const { return running_; }  // in Run: it must not be destroyed
+
   // 0 the shown one, else the one that is being prepared. Null when a script has destroyed it.
   StageCanvas* page(int which) const;
+  // Where windows, choices and the bar stand: over the pages and their transitions. Null as above.
+  DrawList* windowList() const;
 
   Game& game;
   SceneState state;
@@ -73,14 +69,17 @@ class NvsScene {
   ButtonBar bar;
   SceneRun run;
   SceneInterpreter interpreter;
-  bool running = false;  // in Run: it must not be destroyed
 
  private:
-  int BeginRun(bool resume);
+  int begin(bool resume);
 
   std::unique_ptr<SceneOverlayCanvas> ownScreen_;
   std::unique_ptr<ScenePlainCanvas> ownNext_;
   Weak<StageCanvas> screen_;
+  bool running_ = false;
 };
+
+// To the player, in a box with an error's icon. Code page 932.
+void ShowSceneError(const Game& game, const std::string& text);
 
 }  // namespace vn

@@ -1,12 +1,14 @@
-// Runs a scene's text: gathers what is to be read, evaluates the embedded commands and calls their operations, and runs
-// the compiled script code between them. NvsScene owns the one interpreter.
+// Runs a scene's text: gathers what is to be read, evaluates the embedded commands and calls their operations
+// (scene_operations.h), and runs the compiled script code between them. NvsScene owns the one interpreter.
 //
-// Commands that must wait until the player has read so far are written into the gathered text, as a 0 byte, '[', and a
-// record whose first word is its length; text windows give them back through RunDeferred.
+// What must happen when the text reaches its place is written into the gathered text, as "\0[" and a record; text
+// windows give it back through RunDeferred.
 #pragma once
 
+#include <optional>
 #include <string>
 
+#include "base/bytes.h"
 #include "scenario/nvs/scene_args.h"
 #include "scenario/nvs/scene_state.h"
 #include "scenario/vm/script_context.h"
@@ -22,13 +24,12 @@ struct GatheredText {
   FixedText<16> voice;
 };
 
-// The results of scene operations, and what a run ends with: 0 goes on or ended well, others stop the run and are
-// handed to the script.
+// What operations answer, and a run ends with. Any other number an operation may give, too: the script then learns it.
 enum SceneResult : int {
-  kSceneOk = 0,
+  kSceneOk = 0,        // goes on; the run has ended well
   kSceneUnwinds = -1,  // the program ends or returns to the title
   kSceneNotOpen = -2,
-  kSceneFailed = -4  // a command could not be carried out
+  kSceneFailed = -4  // the log says why
 };
 
 class SceneInterpreter {
@@ -39,15 +40,15 @@ class SceneInterpreter {
 
   int Execute();  // from the cursor until something stops it
 
-  // --- For text windows. `text` begins at the record behind "\0[", and is moved behind it. 0 goes on; others stop.
-  int RunDeferred(std::string_view& text);
+  // --- Deferred commands. `text` begins behind "\0[" and is moved to what follows the record.
+  int RunDeferred(std::string_view& text);  // 0 goes on; others stop the text
   static void SkipDeferred(std::string_view& text);
-  bool deferred() const { return deferred_; }     // a deferred command runs
-  void Defer(int opcode, const SceneArgs& args);  // writes one into the gathered text
+  bool runsDeferred() const { return runsDeferred_; }
+  int Defer(int operation, std::initializer_list<SceneArg> arguments);  // 0
 
-  // --- The skip chain: once the player has cut a wait short, the waits that follow directly are skipped, too.
-  // Finishes at once when the argument says that it can be skipped and the chain runs; else waits.
-  // `wait` answers 0 when it ran out, 1 when it was cut short, below 0 to unwind.
+  // --- The skip chain: once the player has cut a wait short, the waits that follow directly are skipped, too. Finishes
+  // at once when the wait can be skipped and the chain runs; else waits. `wait` answers 0 when it ran out, 1 when it
+  // was cut short, below 0 to unwind.
   template <class Finish, class Wait>
   int FinishOrWait(bool skippable, Finish finish, Wait wait) {
     if (skippable && chain_) {
@@ -60,15 +61,32 @@ class SceneInterpreter {
     return result < 0 ? kSceneUnwinds : kSceneOk;
   }
 
-  // Runs a script on the scene's own context: the game's own screens. 0 it came to its end; 1 no such script, or a Call
-  // failed; 2, 3 a Jump failed or is refused; -1 it unwinds.
+  // Runs a script to its end, on the scene's own context: the game's own screens. 0; 1 a Call failed; 2 it cannot be
+  // loaded, or a Jump failed; -1 unwind; -4 it did something wrong.
   int RunSobScript(std::string_view name);
 
  private:
+  // Reads from the current scene file, whose text it is.
+  ByteReader reader() const;
+  void moveTo(const ByteReader& in);
+  bool gather(std::string_view text);
+
+  // These answer what Execute ends with; nothing: the text goes on at the cursor.
+  std::optional<int> runCommand(ByteReader in);
+  std::optional<int> runCodeBlock(ByteReader in);
+  std::optional<int> runBuiltIn(uint32_t operation, const SceneArgs& args);
+  std::optional<int> goTo(Address place);
+  std::optional<int> fail(const char* reason);
+
+  bool readValue(ByteReader& in, int kind, Word& value);  // false: the file is damaged, or its code failed
+  bool readArgument(ByteReader& in, SceneArg& arg);
+  int runCode(ByteReader& in, uint32_t size, bool expression);
+  int runToEnd(StepResult step, int scripts);
+
   NvsScene& scene_;
   ScriptContext context_;
   uint32_t chain_ = 0;
-  bool deferred_ = false;
+  bool runsDeferred_ = false;
 };
 
 }  // namespace vn

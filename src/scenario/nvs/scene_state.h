@@ -126,4 +126,16 @@ struct SceneState {
   FixedText<41> title;  // saves carry it
 };
 
+// The sprites of the shown page.
+template <class Work>
+void forShownSprites(const SceneState& state, Work work) {
+  const auto visit = [&](const auto& sprites) {
+    for (size_t i = 0; i < sprites.size() / kPages; ++i)
+      if (sprites[i].characterIndex >= 0) work(sprites[i]);
+  };
+  visit(state.sprites0);
+  visit(state.sprites1);
+  visit(state.sprites2);
+}
+
 }  // namespace vn

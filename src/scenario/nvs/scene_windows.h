@@ -20,7 +20,8 @@ class SceneWindows {
   explicit SceneWindows(NvsScene& scene);
   ~SceneWindows();
 
-  bool Create();  // all of them, on the shown page; false: there is no page
+  bool Create();  // all of them, in NvsScene::windowList(); false: there is no page
+  bool created() const { return message_ != nullptr; }
   void Clear();
 
   // These exist from Create to Clear.

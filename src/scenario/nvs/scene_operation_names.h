@@ -1,0 +1,42 @@
+// The numbering of the operations in scene files. Stored scenes hold the numbers, so every name keeps its place. Data
+// only: the tool that makes scenes reads it as well.
+#pragma once
+
+#include <array>
+#include <string_view>
+
+namespace vn {
+
+constexpr int kSceneOperationCount = 135;
+
+// clang-format off
+inline constexpr std::array<std::string_view, kSceneOperationCount> kSceneOperationNames = {
+    /* 0 */ "BranchUnless", "BranchIf", "BranchIf", "BranchIf", "Nop", "PrintNumber", "PrintText", "Call", "Jump",
+        "Return",
+    /* 10 */ "LoadScript", "UnloadScript", "MessageId", "Choice", "WindowStep", "", "EndPage", "WaitChoice",
+        "SetSceneTitle", "MarkChoice",
+    /* 20 */ "Wait", "WaitFixed", "LogText", "", "", "", "SetSpeaker", "TextWaitMark", "InsertText", "SetFont",
+    /* 30 */ "ShowWindow", "CloseWindow", "", "", "", "", "SetBgImage", "SetBgColor", "SetBgColorValue", "BgFilter",
+    /* 40 */ "BgBlur", "SetBgPosition", "BgOverlay", "BgOverlayOff", "SetBgViewRect", "BgZoomNow", "BgRotNow",
+        "BgZoom", "BgRot", "BgPanime",
+    /* 50 */ "BgPanimeNow", "BgBlurA", "BgBlurExA", "BgBlurB", "BgBlurC", "BgBlurExB", "BgBlurExC", "BgBlurNow",
+        "WaitBgEffect", "StopBgEffect",
+    /* 60 */ "Noise", "BgHazeRast", "BgLoop", "SpMovie", "SpParts", "BgCross", "Weather", "EffectSlotControl",
+        "StopEffectSlot", "WaitEffectSlot",
+    /* 70 */ "BgAnime", "BgMovie", "BgAnimeStop", "BgAnimeStep", "WaitBgAnime", "BgAnimeHold", "WaitBgAnimeSkip",
+        "SpriteFlag", "SpriteValueA", "SetSprite",
+    /* 80 */ "SpriteFilter", "SpriteBlur", "SpritePreset", "MoveSprite", "SpriteLowest", "SpriteHighest",
+        "ClearLayerPage", "SpCfade", "SpPanime", "SpPanimeNow",
+    /* 90 */ "SpChange", "SpPartsFile", "WaitSpriteEffect", "StopSpriteEffect", "SpriteValueB", "ReleaseImage",
+        "RuleFlipH", "RuleFlipV", "ResetLayers", "WaitTransition",
+    /* 100 */ "FinishTransition", "Cross", "Rule", "Trans", "NamedTransition", "Scroll", "Ripple", "CrossToBlack",
+        "CrossToWhite", "CrossToImage",
+    /* 110 */ "RuleToImage", "TransToImage", "SpriteCross", "LayersCross", "QuakeTransition", "QuakeTransitionAt",
+        "Quake", "QuakeAt", "WaitQuake", "StopQuake",
+    /* 120 */ "FadeToColor", "FadeThroughColor", "FadeWindow", "ShowMessageWindow", "PlayBgm", "WaitBgm",
+        "WaitBgmAndStop", "PlaySound", "FadeInSound", "FadeOutSound",
+    /* 130 */ "StopSound", "UnloadSounds", "WaitSoundFade", "WaitSoundEnd", "PlayVoice"
+};
+// clang-format on
+
+}  // namespace vn
