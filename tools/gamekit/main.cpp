@@ -12,6 +12,7 @@
   X(newGame, "FOLDER", "the smallest game that starts") \
   X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder") \
   X(picture, "PICTURE.PNG PICTURE.YMG [--offset=X,Y]", "a picture of the engine's format from a PNG file or a bitmap") \
+  X(scene, "SOURCES FOLDER", "the scenes of the game's SCRIPT folder from all NAME.scene files among the sources") \
   X(script, "SOURCES FOLDER", "the game's SCRIPT folder from all NAME.script files among the sources")
 // clang-format on
 

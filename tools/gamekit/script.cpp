@@ -170,8 +170,12 @@ ScriptCode ScriptProject::compileStatements(const std::string& fileName, int lin
 }
 
 ScriptCode ScriptProject::compileExpression(const std::string& fileName, int line, const std::string& text) {
+  return compileExpression(parseExpression({fileName, line}, text));
+}
+
+ScriptCode ScriptProject::compileExpression(const Expression& expression) {
   CodeMaker code(parts_->names);
-  code.addExpression(parseExpression({fileName, line}, text));
+  code.addExpression(expression);
   return code.finish();
 }
 

@@ -54,6 +54,8 @@ struct ScriptCode {
   std::array<std::vector<std::pair<uint32_t, uint32_t>>, 5> links;
 };
 
+struct Expression;  // script_syntax.h
+
 class ScriptProject {
  public:
   // `readInclude` gives the text of an included source.
@@ -69,6 +71,7 @@ class ScriptProject {
   // What scenes embed: statements, and an expression whose value goes to the engine variable "retNvsExp".
   ScriptCode compileStatements(const std::string& fileName, int line, const std::string& text);
   ScriptCode compileExpression(const std::string& fileName, int line, const std::string& text);
+  ScriptCode compileExpression(const Expression& expression);
   int variableIndex(const std::string& name) const;  // in the table of variables; -1 when there is none
 
  private:

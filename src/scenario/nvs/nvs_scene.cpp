@@ -1,0 +1,118 @@
+#include "scenario/nvs/nvs_scene.h"
+
+#include "display/screen/display.h"
+#include "framework/key_bindings.h"
+#include "framework/settings.h"
+#include "objects/compositor/canvas_objects.h"
+#include "objects/widgets/control_layer.h"
+#include "platform/dialogs.h"
+#include "platform/encoding.h"
+#include "platform/platform.h"
+#include "scenario/engine/game.h"
+#include "scenario/engine/window_commands.h"
+#include "scenario/nvs/nvs_text_window.h"
+
+namespace vn {
+
+NvsScene::NvsScene(Game& theGame)
+    : game(theGame),
+      files(theGame),
+      fonts(theGame.fonts, theGame.settings),
+      sounds(theGame),
+      layers(*this),
+      effects(*this),
+      transitions(*this),
+      windows(*this),
+      bar(*this),
+      run(*this),
+      interpreter(*this) {}
+
+NvsScene::~NvsScene() {
+  EndScene();
+  game.controls.SetOwner(nullptr);
+}
+
+int NvsScene::Open(StageCanvas* canvas) {
+  constexpr int kBits = 32, kUnusable = 2;
+  if (!canvas) {
+    const AppRecord& screen = game.settings.app;
+    ownScreen_ = std::make_unique<SceneOverlayCanvas>();
+    ownNext_ = std::make_unique<ScenePlainCanvas>();
+    if (ownScreen_->Create(screen.screenWidth, screen.screenHeight, kBits, kWithOverlay) != 0 ||
+        ownNext_->Create(screen.screenWidth, screen.screenHeight, kBits, kWithStage) != 0)
+      return kUnusable;
+    ownScreen_->SetNextCanvas(ownNext_.get());
+    canvas = ownScreen_.get();
+  }
+  if (!canvas->GetStage() || canvas->GetWidth() < 1) return kUnusable;
+  screen_ = canvas;
+  game.display.SetScreenImage(canvas);
+  game.controls.SetOwner(canvas);
+  layers.LoadBgTable("DATA\\BG.TXT");
+  fonts.Open();
+  return 0;
+}
+
+StageCanvas* NvsScene::page(int which) const {
+  return which == 0 ? screen_.get() : screen_ ? screen_->GetNextCanvas() : nullptr;
+}
+
+DrawList* NvsScene::windowList() const {
+  if (!screen_ || !screen_->GetStage()) return nullptr;
+  return screen_->GetOverlayList() ? screen_->GetOverlayList() : &screen_->GetStage()->mainList;
+}
+
+void ShowSceneError(const Game& game, const std::string& text) {
+  BoxRequest request{.title = {}, .text = text, .icon = Icon::kError};
+  game.platform.dialogs().box(request);
+}
+
+int NvsScene::Run(bool resume) {
+  running_ = true;
+  int result = begin(resume);
+  if (result == kSceneOk) result = interpreter.Execute();
+  running_ = false;
+  return result;
+}
+
+int NvsScene::begin(bool resume) {
+  if (!screen_) return kSceneNotOpen;
+  run.Begin(resume);
+  if (!resume) {
+    state = {};
+    interpreter.gathered = {};
+    fonts.ResetFonts();
+  }
+  if (!windows.created() && (!windows.Create() || !bar.Create())) return kSceneNotOpen;
+  windows.ApplySettings({});
+  windows.ShowMessageWindow(true, true);
+  const auto allow = [&](MenuCommand command, std::initializer_list<BarButton> buttons) {
+    if (game.window.IsMenuCommandEnabled(command)) return;
+    for (const BarButton button : buttons) bar.SetButtonState(button, ButtonLight::kDisabled);
+  };
+  allow(MenuCommand::kSave, {BarButton::kQuickSave, BarButton::kSave});
+  allow(MenuCommand::kLoad, {BarButton::kQuickLoad, BarButton::kLoad});
+  state.run.read = files.flags.TestFlag(state.run.messageId);
+  const bool maySkip = state.run.read || !game.settings.config.skipButtonReadOnly;
+  bar.SetButtonState(BarButton::kSkip, maySkip ? ButtonLight::kEnabled : ButtonLight::kDisabled);
+  run.ResetPointerTracking();
+  return kSceneOk;
+}
+
+void NvsScene::EndScene() {
+  if (!screen_) return;
+  run.EndPointerHide();
+  run.StopVoice(true);
+  transitions.FinishScreenTransition();
+  effects.Clear();
+  bar.Clear();
+  windows.Clear();
+  layers.Clear();
+  transitions.ForgetRuleImage();
+  files.ClearBlocks();
+  backlog.Reset();
+  state = {};
+  interpreter.gathered = {};
+}
+
+}  // namespace vn

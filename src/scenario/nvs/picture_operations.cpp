@@ -1,0 +1,411 @@
+// Backgrounds, sprites, effects and transitions: which operation of the scene's layers each command is, and what it
+// takes for what is left out. Pages: 0 the shown one, else the next one.
+#include "display/images/ygp_plugin_host.h"
+#include "scenario/engine/game.h"
+#include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/scene_operations.h"
+
+namespace vn {
+namespace {
+
+using Scene = NvsScene;
+using Args = SceneArgs;
+
+// A command that does its work at once, whatever comes of it.
+template <auto work>
+int done(Scene& scene, const Args& args) {
+  work(scene, args);
+  return kSceneOk;
+}
+
+uint32_t timeOr(const Args& args, int i, int32_t otherwise) {
+  return static_cast<uint32_t>(args.numberOr(i, otherwise));
+}
+SpriteId spriteAt(const Args& args, int index, int page, int group) {
+  return {.index = args.number(index), .page = args.byte(page), .group = args.number(group)};
+}
+SpriteDepth depthAt(const Args& args, int i) { return static_cast<SpriteDepth>(args.byte(i)); }
+
+// --- Backgrounds.
+
+void SetBgImage(Scene& s, const Args& a) { s.layers.SetBackgroundImage(a.text(0), a.byte(1)); }
+void SetBgColor(Scene& s, const Args& a) { s.layers.SetBackgroundColor(a.at(0).value, a.byte(1)); }
+void SetBgColorValue(Scene& s, const Args& a) { s.layers.SetBackgroundColorValue(a.at(0).value, a.byte(1)); }
+void BgFilter(Scene& s, const Args& a) {
+  s.layers.ApplyBackgroundFilter(a.byte(0), a.byte(1), a.byte(2), a.byte(3), a.byte(4));
+}
+void BgBlur(Scene& s, const Args& a) { s.layers.BlurBackground(a.byte(0), a.byte(1)); }
+void SetBgPosition(Scene& s, const Args& a) { s.layers.SetBackgroundPosition(a.number(0), a.number(1), a.byte(2)); }
+void BgOverlay(Scene& s, const Args& a) {
+  constexpr int kGroups[] = {7, 6, 4};
+  s.layers.SetBackgroundOverlay(true, a.byte(0), a.at(1).value < 3 ? kGroups[a.at(1).value] : 0, a.flag(2));
+}
+void BgOverlayOff(Scene& s, const Args& a) { s.layers.SetBackgroundOverlay(false, a.byte(0), 7, false); }
+void SetBgViewRect(Scene& s, const Args& a) {
+  s.layers.SetBackgroundViewRect(a.number(0), a.number(1), a.number(2), a.number(3), a.byte(4));
+}
+
+void BgZoomNow(Scene& s, const Args& a) {
+  s.effects.ApplyBgZoomNow(a.numberOr(1, 640), a.numberOr(2, 360), a.text(0), a.byte(3));
+}
+void BgRotNow(Scene& s, const Args& a) {
+  s.effects.ApplyBgRotNow(a.number(0), a.text(1), a.number(2), a.number(3), a.byte(4));
+}
+void BgZoom(Scene& s, const Args& a) {
+  s.effects.StartBgZoom(a.byte(5), a.numberOr(1, 640), a.numberOr(2, 360), a.text(0), a.text(4), timeOr(a, 3, 1000));
+}
+void BgRot(Scene& s, const Args& a) {
+  s.effects.StartBgRot(a.byte(6), a.number(0), a.text(1), a.number(2), a.number(3), a.text(5), timeOr(a, 4, 1000));
+}
+void BgPanime(Scene& s, const Args& a) {
+  s.effects.StartBgPanime(a.byte(5), a.text(0), timeOr(a, 1, 1000), a.flag(2), a.flag(3), a.flag(4), a.number(6));
+}
+void BgPanimeNow(Scene& s, const Args& a) { s.effects.BgPanimeInstant(a.text(0), a.byte(1)); }
+
+// The blurs share their arguments. The plain forms leave the background as it ends; the others draw into its image,
+// which may be mirrored, and can be waited for. One of each takes another image, as its first argument.
+BlurZoom blurZoomAt(const Args& a, int i) {
+  return {.x = a.numberOr(i, 640),
+          .y = a.numberOr(i + 1, 360),
+          .fromScale = a.text(i + 2),
+          .fromAngle = a.text(i + 3),
+          .toScale = a.text(i + 4),
+          .toAngle = a.text(i + 5)};
+}
+BlurTrail plainTrailAt(const Args& a, int i) {
+  return {.duration = timeOr(a, i, 1000),
+          .opacity = a.byte(i + 1),
+          .acceleration = a.text(i + 2),
+          .smooth = a.byte(i + 3),
+          .handOver = true,
+          .skippable = true};
+}
+BlurTrail directTrailAt(const Args& a, int i, std::string_view image) {
+  return {.duration = timeOr(a, i, 1000),
+          .opacity = a.byte(i + 1),
+          .acceleration = a.text(i + 2),
+          .image = image,
+          .mirrorX = a.flag(i + 3),
+          .mirrorY = a.flag(i + 4),
+          .direct = true,
+          .smooth = a.byte(i + 5),
+          .delay = a.at(i + 6).value,
+          .wait = a.flag(i + 8),
+          .skippable = a.flag(i + 9)};
+}
+// One that is to be waited for tells when everything must unwind.
+int unlessUnwinding(int result) { return result < 0 ? kSceneUnwinds : kSceneOk; }
+
+int BgBlurA(Scene& s, const Args& a) {
+  return unlessUnwinding(s.effects.StartBgBlur(a.byte(10), blurZoomAt(a, 0), plainTrailAt(a, 6)));
+}
+int BgBlurB(Scene& s, const Args& a) {
+  return unlessUnwinding(s.effects.StartBgBlur(a.byte(13), blurZoomAt(a, 0), directTrailAt(a, 6, {})));
+}
+int BgBlurC(Scene& s, const Args& a) {
+  return unlessUnwinding(s.effects.StartBgBlur(a.byte(14), blurZoomAt(a, 1), directTrailAt(a, 7, a.text(0))));
+}
+int BgBlurExA(Scene& s, const Args& a) {
+  return unlessUnwinding(s.effects.StartBgBlurEx(a.byte(6), a.text(0), a.flag(1), plainTrailAt(a, 2)));
+}
+int BgBlurExB(Scene& s, const Args& a) {
+  return unlessUnwinding(s.effects.StartBgBlurEx(a.byte(9), a.text(0), a.flag(1), directTrailAt(a, 2, {})));
+}
+int BgBlurExC(Scene& s, const Args& a) {
+  return unlessUnwinding(s.effects.StartBgBlurEx(a.byte(10), a.text(1), a.flag(2), directTrailAt(a, 3, a.text(0))));
+}
+void BgBlurNow(Scene& s, const Args& a) {
+  s.effects.ApplyBgBlurNow(a.byte(4), a.numberOr(0, 640), a.numberOr(1, 360), a.text(2), a.text(3));
+}
+
+int WaitBgEffect(Scene& s, const Args& a) {
+  return s.interpreter.FinishOrWait(
+      a.flag(1), [&] { s.effects.StopBgEffect(a.flag(0)); },
+      [&] { return s.effects.WaitBgEffect(a.flag(0), a.flag(1)); });
+}
+void StopBgEffect(Scene& s, const Args& a) { s.effects.StopBgEffect(a.flag(0)); }
+
+void BgHazeRast(Scene& s, const Args& a) {
+  s.effects.StartBgHazeOrRast(a.byte(4), a.number(0), a.number(1), a.number(2), a.number(3), a.number(5), a.number(6),
+                              a.number(7), a.flag(8));
+}
+void BgLoop(Scene& s, const Args& a) { s.effects.StartBgLoop(a.byte(3), a.byte(0), a.number(1), a.number(2)); }
+void BgCross(Scene& s, const Args& a) {
+  s.effects.StartBgCross(a.numberOr(0, 2000), a.number(1), a.byte(2), a.byte(3));
+}
+
+void BgAnime(Scene& s, const Args& a) { s.layers.StartBgAnime(a.text(0), a.number(1), 0, a.byte(2)); }
+void BgMovie(Scene& s, const Args& a) { s.layers.StartBgMovie(a.text(0), a.byte(1), a.flag(2)); }
+void BgAnimeStop(Scene& s, const Args& a) { s.layers.StartBgAnime({}, 0, 0, a.byte(0)); }
+void BgAnimeStep(Scene& s, const Args& a) { s.layers.BgAnimeControl(a.byte(0), 1, 0, 0); }
+void BgAnimeHold(Scene& s, const Args& a) { s.layers.BgAnimeControl(a.byte(0), 5, 0, 0); }
+int WaitBgAnime(Scene& s, const Args& a) { return unlessUnwinding(s.layers.WaitBgAnime(a.byte(0))); }
+int WaitBgAnimeSkip(Scene& s, const Args& a) {
+  constexpr int kLeave = 4;
+  return s.interpreter.FinishOrWait(
+      a.flag(1), [&] { s.layers.BgAnimeControl(a.byte(0), kLeave, 0, 0); },
+      [&] { return s.layers.WaitBgAnimeOrSkip(a.byte(0), a.flag(1)); });
+}
+
+// --- Effects of the screen.
+
+void Noise(Scene& s, const Args& a) { s.effects.StartNoise(a.byte(0), a.byte(1), a.flag(2), a.flag(3)); }
+void SpMovie(Scene& s, const Args& a) {
+  s.effects.StartSpMovie(a.text(0), a.number(1), a.byte(2), a.flag(3), a.number(4), a.number(5), a.number(6));
+}
+void SpParts(Scene& s, const Args& a) {
+  s.effects.StartSpParts(a.text(0), a.number(1), a.byte(2), a.number(3), a.flag(4), a.flag(5), a.flag(6));
+}
+void Weather(Scene& s, const Args& a) {
+  s.effects.StartWeather(a.byte(0), a.number(1), a.number(2), a.flag(3), a.text(4), a.flag(5), a.flag(6));
+}
+void EffectSlotControl(Scene& s, const Args& a) { s.effects.ControlScreenEffectSlot(a.byte(0), a.flag(1), a.flag(2)); }
+void StopEffectSlot(Scene& s, const Args& a) { s.effects.StopScreenEffectSlot(a.byte(0), a.flag(1)); }
+int WaitEffectSlot(Scene& s, const Args& a) {
+  const Word slot = a.at(0).value;
+  if (slot >= kScreenEffects) return kSceneOk;
+  return s.interpreter.FinishOrWait(
+      a.flag(1), [&] { s.effects.StopScreenEffectSlot(static_cast<int>(slot), true); },
+      [&] { return s.effects.WaitScreenEffectSlot(static_cast<int>(slot), a.flag(1)); });
+}
+
+// --- Sprites.
+
+void SpriteFlag(Scene& s, const Args& a) { s.state.run.autoTint = a.flag(0); }
+void SpriteValueA(Scene& s, const Args& a) { s.state.run.colorFilterMode = a.byte(0); }
+void SpriteValueB(Scene& s, const Args& a) { s.state.run.spriteDepthMode = a.byte(0); }
+
+// A place of its own has the sprite at index 1 to the left and at 2 to the right.
+int placeOr(int32_t place, const SpriteId& id) {
+  if (place >= 0) return place;
+  return id.index > 0 && id.index < 3 ? id.index : 0;
+}
+
+void SetSprite(Scene& s, const Args& a) {
+  const SpriteId id{.index = a.number(0), .page = 0, .group = a.number(5)};
+  s.layers.SetSpriteImage(id, a.text(1), depthAt(a, 4));
+  if (!a.text(1).empty()) s.layers.PlaceSpriteAtPreset(id, placeOr(a.number(2), id), false);
+}
+
+void SpriteFilter(Scene& s, const Args& a) {
+  s.layers.ApplySpriteFilter(spriteAt(a, 0, 4, 5), a.number(1), a.byte(2), a.byte(3));
+}
+void SpriteBlur(Scene& s, const Args& a) { s.layers.BlurSprite(spriteAt(a, 0, 2, 3), a.byte(1)); }
+void SpritePreset(Scene& s, const Args& a) {
+  s.layers.PlaceSpriteAtPreset(spriteAt(a, 0, 3, 4), a.number(1), a.byte(2));
+}
+void MoveSprite(Scene& s, const Args& a) { s.layers.MoveSprite(spriteAt(a, 0, 3, 4), a.number(1), a.number(2)); }
+void SpriteLowest(Scene& s, const Args& a) { s.layers.SpriteToLowestDepth(spriteAt(a, 0, 1, 2), true); }
+void SpriteHighest(Scene& s, const Args& a) { s.layers.SpriteToHighestDepth(spriteAt(a, 0, 1, 2), true); }
+void ClearLayerPage(Scene& s, const Args& a) { s.layers.ClearLayerPage(a.number(0), a.number(1)); }
+void ResetLayers(Scene& s, const Args&) { s.layers.ResetSceneLayers(); }
+void ReleaseImage(Scene& s, const Args& a) {
+  if (const auto path = s.game.images.FindPicture(a.text(0))) s.game.images.cache().Drop(*path);
+}
+
+void SpCfade(Scene& s, const Args& a) {
+  s.effects.StartSpCfade(spriteAt(a, 0, 5, 6), a.text(1), a.number(2), timeOr(a, 3, 300), depthAt(a, 4));
+}
+void SpChange(Scene& s, const Args& a) {
+  s.effects.StartSpChange(spriteAt(a, 0, 7, 8), a.text(1), a.text(2), a.byte(3), timeOr(a, 4, 500), depthAt(a, 5),
+                          a.byte(6));
+}
+void SpPanime(Scene& s, const Args& a) {
+  s.effects.StartSpPanime(spriteAt(a, 0, 3, 4), a.text(1), timeOr(a, 2, 500), a.flag(5));
+}
+void SpPanimeNow(Scene& s, const Args& a) { s.effects.ApplySpPanimeNow(spriteAt(a, 0, 2, 3), a.text(1)); }
+void SpPartsFile(Scene& s, const Args& a) {
+  s.effects.StartSpPartsFromFile(spriteAt(a, 0, 3, 4), a.number(1), a.flag(2));
+}
+int WaitSpriteEffect(Scene& s, const Args& a) {
+  const SpriteId id = spriteAt(a, 0, 1, 2);
+  return s.interpreter.FinishOrWait(
+      a.flag(3), [&] { s.effects.StopSpriteEffect(id, true); },
+      [&] { return s.effects.WaitSpriteEffect(id, a.flag(3)); });
+}
+void StopSpriteEffect(Scene& s, const Args& a) { s.effects.StopSpriteEffect(spriteAt(a, 0, 1, 2), a.flag(3)); }
+
+// --- Transitions.
+
+int WaitTransition(Scene& s, const Args& a) {
+  return s.interpreter.FinishOrWait(
+      a.flag(0), [&] { s.transitions.FinishScreenTransition(); },
+      [&] { return s.transitions.WaitScreenTransition(a.flag(0)); });
+}
+void FinishTransition(Scene& s, const Args&) { s.transitions.FinishScreenTransition(); }
+
+void RuleFlipH(Scene& s, const Args& a) {
+  s.state.run.mirrorRuleX = a.flag(0);
+  s.transitions.ForgetRuleImage();
+}
+void RuleFlipV(Scene& s, const Args& a) {
+  s.state.run.mirrorRuleY = a.flag(0);
+  s.transitions.ForgetRuleImage();
+}
+
+void Cross(Scene& s, const Args& a) { s.transitions.StartCrossTransition(a.at(0).value); }
+void Rule(Scene& s, const Args& a) { s.transitions.StartRuleTransition(a.number(0), a.at(1).value, a.number(2)); }
+void Trans(Scene& s, const Args& a) { s.transitions.StartTransTransition(a.number(0), a.at(1).value, a.byte(2)); }
+void NamedTransition(Scene& s, const Args& a) {
+  s.transitions.StartNamedTransition(a.number(0), a.at(1).value, {a.number(2), a.number(3), a.number(4)});
+}
+void Scroll(Scene& s, const Args& a) {
+  s.transitions.StartScrollTransition(a.at(0).value, a.byte(1), a.byte(2), a.number(3));
+}
+void Ripple(Scene& s, const Args& a) {
+  s.transitions.StartRippleTransition(a.at(0).value,
+                                      {a.number(1), a.number(2), a.number(3), a.number(4), a.number(5), a.number(6)});
+}
+
+template <uint32_t color>
+void crossToColor(Scene& s, const Args& a) {
+  s.layers.SetBackgroundColor(color, 1);
+  s.layers.ClearLayerPage(1, -1);
+  s.transitions.StartCrossTransition(a.at(0).value);
+}
+
+// The image with a filter, whose arguments begin at `filter`, alone on the next page. False when it cannot be loaded.
+bool prepareImage(Scene& s, const Args& a, int filter) {
+  if (s.layers.SetBackgroundImage(a.text(0), 1) != 0) return false;
+  s.layers.ApplyBackgroundFilter(a.byte(filter), a.byte(filter + 1), a.byte(filter + 2), a.byte(filter + 3), 1);
+  s.layers.ClearLayerPage(1, -1);
+  return true;
+}
+void CrossToImage(Scene& s, const Args& a) {
+  if (prepareImage(s, a, 2)) s.transitions.StartCrossTransition(a.at(1).value);
+}
+void RuleToImage(Scene& s, const Args& a) {
+  if (prepareImage(s, a, 4)) s.transitions.StartRuleTransition(a.number(1), a.at(2).value, a.number(3));
+}
+void TransToImage(Scene& s, const Args& a) {
+  if (prepareImage(s, a, 4)) s.transitions.StartTransTransition(a.number(1), a.at(2).value, a.byte(3));
+}
+
+void SpriteCross(Scene& s, const Args& a) {
+  s.layers.ResetSceneLayers();
+  const SpriteId id{.index = a.number(0), .page = 1, .group = a.number(5)};
+  if (s.layers.SetSpriteImage(id, a.text(1), depthAt(a, 4)) != 0) return;
+  if (!a.text(1).empty()) s.layers.PlaceSpriteAtPreset(id, placeOr(a.number(2), id), false);
+  s.transitions.StartCrossTransition(timeOr(a, 3, 300));
+}
+void LayersCross(Scene& s, const Args& a) {
+  s.layers.ResetSceneLayers();
+  s.layers.ClearLayerPage(1, a.number(3));
+  if (a.number(1) >= 0)
+    s.transitions.StartRuleTransition(a.number(1), timeOr(a, 0, 300), a.number(2));
+  else
+    s.transitions.StartCrossTransition(timeOr(a, 0, 300));
+}
+
+// --- Shaking. The second form of both has the number of cycles as its third argument.
+
+void quakeTransition(Scene& s, const Args& a, int32_t cycles, int i) {
+  s.transitions.StartQuakeTransition(cycles, a.number(0), a.number(1), a.at(i).value, a.text(i + 1), a.flag(i + 2),
+                                     a.flag(i + 3), false);
+}
+void QuakeTransition(Scene& s, const Args& a) { quakeTransition(s, a, 0, 2); }
+void QuakeTransitionAt(Scene& s, const Args& a) { quakeTransition(s, a, a.number(2), 3); }
+
+void quake(Scene& s, const Args& a, int32_t cycles, int i) {
+  s.effects.StartQuake(cycles, a.number(0), a.number(1), a.number(i), a.text(i + 1), a.flag(i + 2), a.flag(i + 3),
+                       a.flag(i + 4), a.byte(i + 5), false);
+}
+void Quake(Scene& s, const Args& a) { quake(s, a, 0, 2); }
+void QuakeAt(Scene& s, const Args& a) { quake(s, a, a.number(2), 3); }
+int WaitQuake(Scene& s, const Args& a) {
+  return s.interpreter.FinishOrWait(
+      a.flag(1), [&] { s.effects.StopLayerEffect(a.flag(0)); },
+      [&] { return s.effects.WaitLayerEffect(a.flag(0), a.flag(1)); });
+}
+void StopQuake(Scene& s, const Args& a) { s.effects.StopLayerEffect(a.flag(0)); }
+
+}  // namespace
+
+SceneFamily pictureOperations() {
+  return {{36, done<SetBgImage>},
+          {37, done<SetBgColor>},
+          {38, done<SetBgColorValue>},
+          {39, done<BgFilter>},
+          {40, done<BgBlur>},
+          {41, done<SetBgPosition>},
+          {42, done<BgOverlay>},
+          {43, done<BgOverlayOff>},
+          {44, done<SetBgViewRect>},
+          {45, done<BgZoomNow>},
+          {46, done<BgRotNow>},
+          {47, done<BgZoom>},
+          {48, done<BgRot>},
+          {49, done<BgPanime>},
+          {50, done<BgPanimeNow>},
+          {51, BgBlurA},
+          {52, BgBlurExA},
+          {53, BgBlurB},
+          {54, BgBlurC},
+          {55, BgBlurExB},
+          {56, BgBlurExC},
+          {57, done<BgBlurNow>},
+          {58, WaitBgEffect},
+          {59, done<StopBgEffect>},
+          {60, done<Noise>},
+          {61, done<BgHazeRast>},
+          {62, done<BgLoop>},
+          {63, done<SpMovie>},
+          {64, done<SpParts>},
+          {65, done<BgCross>},
+          {66, done<Weather>},
+          {67, done<EffectSlotControl>},
+          {68, done<StopEffectSlot>},
+          {69, WaitEffectSlot},
+          {70, done<BgAnime>},
+          {71, done<BgMovie>},
+          {72, done<BgAnimeStop>},
+          {73, done<BgAnimeStep>},
+          {74, WaitBgAnime},
+          {75, done<BgAnimeHold>},
+          {76, WaitBgAnimeSkip},
+          {77, done<SpriteFlag>},
+          {78, done<SpriteValueA>},
+          {79, done<SetSprite>},
+          {80, done<SpriteFilter>},
+          {81, done<SpriteBlur>},
+          {82, done<SpritePreset>},
+          {83, done<MoveSprite>},
+          {84, done<SpriteLowest>},
+          {85, done<SpriteHighest>},
+          {86, done<ClearLayerPage>},
+          {87, done<SpCfade>},
+          {88, done<SpPanime>},
+          {89, done<SpPanimeNow>},
+          {90, done<SpChange>},
+          {91, done<SpPartsFile>},
+          {92, WaitSpriteEffect},
+          {93, done<StopSpriteEffect>},
+          {94, done<SpriteValueB>},
+          {95, done<ReleaseImage>},
+          {96, done<RuleFlipH>},
+          {97, done<RuleFlipV>},
+          {98, done<ResetLayers>},
+          {99, WaitTransition},
+          {100, done<FinishTransition>},
+          {101, done<Cross>},
+          {102, done<Rule>},
+          {103, done<Trans>},
+          {104, done<NamedTransition>},
+          {105, done<Scroll>},
+          {106, done<Ripple>},
+          {107, done<crossToColor<0>>},
+          {108, done<crossToColor<0xFFFFFF>>},
+          {109, done<CrossToImage>},
+          {110, done<RuleToImage>},
+          {111, done<TransToImage>},
+          {112, done<SpriteCross>},
+          {113, done<LayersCross>},
+          {114, done<QuakeTransition>},
+          {115, done<QuakeTransitionAt>},
+          {116, done<Quake>},
+          {117, done<QuakeAt>},
+          {118, WaitQuake},
+          {119, done<StopQuake>}};
+}
+
+}  // namespace vn

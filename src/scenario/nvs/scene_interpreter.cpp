@@ -1,0 +1,351 @@
+#include "scenario/nvs/scene_interpreter.h"
+
+#include "base/text.h"
+#include "framework/frame_runner.h"
+#include "platform/encoding.h"
+#include "platform/log.h"
+#include "scenario/engine/game.h"
+#include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/scene_operations.h"
+
+namespace vn {
+
+namespace {
+
+constexpr uint32_t kStackWords = 8192;
+constexpr size_t kLongestPage = 4096;
+
+enum BuiltIn : uint32_t {
+  kBranchUnless = 0,
+  kLastBranch = 3,
+  kNop = 4,
+  kPrintNumber = 5,
+  kPrintText = 6,
+  kCall = 7,
+  kJump = 8,
+  kReturn = 9,
+  kLoadScript = 10,
+  kUnloadScript = 11
+};
+
+// Where a value comes from.
+enum Source { kConstant = 0, kText = 1, kVariable = 2, kExpression = 3 };
+
+}  // namespace
+
+SceneInterpreter::SceneInterpreter(NvsScene& scene) : scene_(scene), context_(scene.game.scripts, kStackWords) {}
+
+ByteReader SceneInterpreter::reader() const {
+  const TobFile& files = scene_.files;
+  const uint32_t size = files.end() - files.begin();
+  ByteReader in({scene_.game.world.memory.base() + files.begin(), size});
+  in.seek(files.cursor - files.begin());
+  return in;
+}
+
+void SceneInterpreter::moveTo(const ByteReader& in) {
+  scene_.files.cursor = scene_.files.begin() + static_cast<Address>(in.position());
+}
+
+std::optional<int> SceneInterpreter::fail(const char* reason) {
+  const TobFile& files = scene_.files;
+  logError("Scene stopped: " + std::string(files.name()) + ", offset " + std::to_string(files.cursor - files.begin()) +
+           ": " + reason);
+  return kSceneFailed;
+}
+
+bool SceneInterpreter::gather(std::string_view text) {
+  gathered.text += text;
+  return gathered.text.size() <= kLongestPage;
+}
+
+int SceneInterpreter::Execute() {
+  if (!scene_.files.running()) return kSceneNotOpen;
+  for (;;) {
+    ByteReader in = reader();
+    const std::string_view rest = asText(in.bytes(in.left()));
+    size_t length = 0;
+    while (length < rest.size() && rest[length] != '[' && rest[length] != '\0') length += characterLength(rest, length);
+    if (!gather(rest.substr(0, length))) return *fail("a page has more text than any window holds");
+    scene_.files.cursor += static_cast<Address>(length);
+    if (length == rest.size() || rest[length] == '\0') return kSceneOk;
+
+    const char kind = length + 1 < rest.size() ? rest[length + 1] : '\0';
+    if (kind != ' ' && kind != 's') {  // a '[' that begins nothing makes the next character text
+      const size_t next = characterLength(rest, length + 1);
+      if (!gather(rest.substr(length + 1, next))) return *fail("a page has more text than any window holds");
+      scene_.files.cursor += static_cast<Address>(1 + next);
+      continue;
+    }
+    in = reader();
+    in.skip(2);
+    if (const std::optional<int> result = kind == ' ' ? runCommand(in) : runCodeBlock(in)) return *result;
+  }
+}
+
+// The operation's number, its condition, the length to what follows the command, and its arguments. The length counts
+// from its own place.
+std::optional<int> SceneInterpreter::runCommand(ByteReader in) {
+  constexpr int kAlways = 1;
+  const uint32_t operation = in.u32();
+  Word condition = 1;
+  const int kind = in.u8();
+  if (kind != kAlways && !readValue(in, kind, condition)) return fail("a condition cannot be evaluated");
+  if (operation == kBranchUnless) condition = !condition;
+  if (!condition) {
+    const size_t at = in.position();
+    if (!in.seek(at + in.u32())) return fail("a command is damaged");
+    moveTo(in);
+    return std::nullopt;
+  }
+  in.skip(4);
+  std::vector<SceneArg> values(in.u8());
+  for (SceneArg& value : values)
+    if (!readArgument(in, value)) return fail("an argument cannot be evaluated");
+  const SceneHandler handler = sceneHandler(operation);
+  if (!in.ok() || !handler) return fail("a command is damaged");
+
+  const TobFile& files = scene_.files;
+  const Address command = files.cursor;
+  moveTo(in);
+  ScriptMemory& memory = scene_.game.world.memory;
+  const SceneArgs args(memory, std::move(values));
+  std::optional<int> result;
+  if (operation <= kUnloadScript) {
+    result = runBuiltIn(operation, args);
+  } else {
+    const uint32_t chain = chain_;
+    const int code = handler(scene_, args);
+    if (chain_ == chain) chain_ = 0;
+    if (code != kSceneOk) result = code < kSceneUnwinds ? kSceneFailed : code;
+  }
+  if (memory.takeFault()) {
+    if (files.running()) scene_.files.cursor = command;
+    return fail("a command was given a bad address");
+  }
+  return result;
+}
+
+std::optional<int> SceneInterpreter::goTo(Address place) {
+  if (!place) return kSceneOk;  // the scene ends; the log tells when it should not
+  scene_.files.cursor = place;
+  return std::nullopt;
+}
+
+std::optional<int> SceneInterpreter::runBuiltIn(uint32_t operation, const SceneArgs& args) {
+  TobFile& files = scene_.files;
+  const auto target = [&] {
+    SceneTarget target{.file = std::string(args.text(1)), .label = {}, .offset = 0};
+    if (args.at(0).type == SceneArg::kPlace)
+      target.offset = args.number(0);
+    else
+      target.label = args.text(0);
+    if (!target.file.empty() && operation != kReturn) scene_.state.run.messageId = -1;
+    return target;
+  };
+  switch (operation) {
+    case kNop:
+      return std::nullopt;
+    case kPrintNumber:
+      return gather(std::to_string(args.number(0))) ? std::nullopt : fail("a page has too much text");
+    case kPrintText:
+      return gather(args.text(0)) ? std::nullopt : fail("a page has too much text");
+    case kCall:
+      return goTo(files.Call(target()));
+    case kJump:
+      return goTo(files.Jump(target()));
+    case kReturn:
+      return goTo(files.Return(target()));
+    case kLoadScript:
+      files.Preload(args.text(0));
+      return std::nullopt;
+    case kUnloadScript:
+      files.Unload(args.text(0));
+      return std::nullopt;
+    default:
+      if (args.at(0).value > files.end() - files.begin()) return fail("a branch leads out of the scene");
+      return goTo(files.begin() + args.at(0).value);
+  }
+}
+
+// A variable is given by its place in the table of all variables, and the element's number.
+bool SceneInterpreter::readValue(ByteReader& in, int kind, Word& value) {
+  const ScriptEngine& scripts = scene_.game.scripts;
+  switch (kind) {
+    case kConstant:
+      value = in.u32();
+      return in.ok();
+    case kVariable: {
+      const auto& variables = scripts.variables.entries();
+      const uint32_t index = in.u32(), element = in.u32();
+      if (index >= variables.size()) return false;
+      const UserVariables::Entry& variable = variables[index];
+      const uint64_t words = variable.type == 1 ? 1 : variable.size / 4;  // a reference: the address
+      if (element >= words) return false;
+      value = scripts.memory.word(variable.pointer + 4 * element);
+      return in.ok();
+    }
+    case kExpression:
+      if (runCode(in, in.u16(), true) != kSceneOk) return false;
+      value = scripts.memory.word(scripts.engineVariable(EngineVariable::kRetNvsExp));
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool SceneInterpreter::readArgument(ByteReader& in, SceneArg& arg) {
+  constexpr int kOmitted = 0, kUntyped = 2;
+  const uint8_t kind = in.u8();
+  if (kind == kOmitted) return in.ok();
+  if (kind == kUntyped) return readValue(in, kConstant, arg.value);
+  arg.type = kind;
+  const int source = in.u8();
+  if (source != kText) return readValue(in, source, arg.value);
+  arg.type |= 2;
+  const size_t length = in.u16(), at = in.position();
+  arg.text = in.fixedText(length);
+  if (length > 0) arg.value = scene_.files.begin() + static_cast<Address>(at);
+  return in.ok();
+}
+
+// Code is linked where it lies, when it runs for the first time. `in` stands at the code and is moved behind its links.
+// Expressions have short tables.
+int SceneInterpreter::runCode(ByteReader& in, uint32_t size, bool expression) {
+  ScriptEngine& scripts = scene_.game.scripts;
+  const Address code = scene_.files.begin() + static_cast<Address>(in.position());
+  in.skip(size);
+  const size_t flagAt = in.position();
+  const bool linked = in.u8() != 0;
+  const size_t linksAt = in.position();
+  const uint32_t linksSize = expression ? in.u16() : in.u32();
+  if (!in.ok() || size < 4) return kSceneFailed;
+  if (!linked) {
+    ByteReader links = in;
+    if (!scripts.LinkTables(links, code, size, expression ? ScriptVm::Counts::kBytes : ScriptVm::Counts::kWords))
+      return kSceneFailed;
+    scripts.memory.store<uint8_t>(scene_.files.begin() + static_cast<Address>(flagAt), 1);
+  }
+  if (!in.seek(linksAt + linksSize)) return kSceneFailed;
+  const ScriptContext::Position position = context_.position();
+  const int result = runToEnd(context_.CallFunction(code), 0);
+  context_.setPosition(position);
+  return result;
+}
+
+std::optional<int> SceneInterpreter::runCodeBlock(ByteReader in) {
+  const uint32_t size = in.u32();
+  const int result = runCode(in, size, false);
+  if (result == kSceneFailed) return fail("its script code is damaged, or failed");
+  if (result != kSceneOk) return kSceneUnwinds;
+  moveTo(in);
+  return std::nullopt;
+}
+
+int SceneInterpreter::RunSobScript(std::string_view name) {
+  const ScriptContext::Position position = context_.position();
+  if (scene_.game.scripts.LoadScriptFile(name, &context_) != 0) return 2;
+  const int result = runToEnd(context_.Step(), 1);
+  context_.setPosition(position);
+  return result;
+}
+
+// Lets frames pass while the code yields, and serves its requests. `scripts` are loaded already that belong to the
+// code; however it ends, they and those that it calls are unloaded again. Blocks of code have none and may not jump.
+int SceneInterpreter::runToEnd(StepResult step, int scripts) {
+  ScriptEngine& engine = scene_.game.scripts;
+  const int own = scripts;
+  const auto leave = [&](int result) {
+    for (; scripts > 0; --scripts) engine.UnloadScript();
+    return result;
+  };
+  const auto refuse = [&](int result, const char* message) {
+    ShowSceneError(scene_.game, sjis(message));
+    return leave(result);
+  };
+  for (;; step = context_.Step()) {
+    if (step == StepResult::kFailed) return leave(kSceneFailed);
+    const ScriptEngine::Request request = engine.request;
+    if (request == ScriptEngine::Request::kEnd) return leave(kSceneUnwinds);  // the game loop serves it
+    engine.request = ScriptEngine::Request::kNone;
+    switch (request) {
+      case ScriptEngine::Request::kCall:
+        if (!context_.PushInstructionPointer()) return leave(kSceneFailed);
+        if (engine.LoadScriptFile(engine.requestedScript, &context_) != 0)
+          return refuse(1, "Call命令でスクリプトのロードに失敗");
+        ++scripts;
+        break;
+      case ScriptEngine::Request::kJump:
+        if (own == 0) return refuse(3, "システムスクリプト中でJump命令は使用できません");
+        engine.UnloadScript();
+        --scripts;
+        if (engine.LoadScriptFile(engine.requestedScript, &context_) != 0)
+          return refuse(2, "Jump命令でスクリプトのロードに失敗");
+        ++scripts;
+        break;
+      default:
+        if (step == StepResult::kYielded) {
+          if (scene_.game.frames.RunFrame() == 0) return leave(kSceneUnwinds);
+          break;
+        }
+        if (scripts == own) return leave(kSceneOk);
+        engine.UnloadScript();
+        --scripts;
+        if (!context_.PopInstructionPointer()) return leave(kSceneFailed);
+    }
+  }
+}
+
+// Its length, itself included, the operation, the number of arguments, and for each its type and its value, or for a
+// text its length with the 0 byte, and the text.
+int SceneInterpreter::Defer(int operation, std::initializer_list<SceneArg> arguments) {
+  ByteWriter record;
+  record.text({"\0[", 2});
+  const size_t lengthAt = record.position();
+  record.u32(0);
+  record.i32(operation);
+  record.u32(static_cast<uint32_t>(arguments.size()));
+  for (const SceneArg& arg : arguments) {
+    record.u8(arg.type);
+    if (!arg.isText()) {
+      record.u32(arg.value);
+      continue;
+    }
+    record.u32(static_cast<uint32_t>(arg.text.size() + 1));
+    record.zeroText(arg.text);
+  }
+  record.patch(lengthAt, static_cast<uint32_t>(record.position() - lengthAt));
+  gathered.text += asText(record.data());
+  return kSceneOk;
+}
+
+void SceneInterpreter::SkipDeferred(std::string_view& text) {
+  const uint32_t length = ByteReader(asBytes(text)).u32();
+  text.remove_prefix(length < 4 ? text.size() : std::min<size_t>(length, text.size()));
+}
+
+int SceneInterpreter::RunDeferred(std::string_view& text) {
+  ByteReader in(asBytes(text));
+  SkipDeferred(text);
+  in.skip(4);
+  const uint32_t operation = in.u32();
+  std::vector<SceneArg> values;
+  for (uint32_t count = in.u32(); count > 0 && in.ok(); --count) {
+    SceneArg& arg = values.emplace_back();
+    arg.type = in.u8();
+    if (arg.isText())
+      arg.text = in.fixedText(in.u32());
+    else
+      arg.value = in.u32();
+  }
+  const SceneHandler handler = sceneHandler(operation);
+  if (!in.ok() || !handler) return kSceneFailed;
+  ScriptEngine& scripts = scene_.game.scripts;
+  const bool outer = std::exchange(runsDeferred_, true);
+  const int result = handler(scene_, SceneArgs(scripts.memory, std::move(values)));
+  runsDeferred_ = outer;
+  scripts.memory.setWord(scripts.engineVariable(EngineVariable::kRetNvsExp), static_cast<Word>(result));
+  return result;
+}
+
+}  // namespace vn

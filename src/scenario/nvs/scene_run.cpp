@@ -1,0 +1,387 @@
+#include "scenario/nvs/scene_run.h"
+
+#include <algorithm>
+#include <array>
+
+#include "framework/frame_runner.h"
+#include "framework/input_manager.h"
+#include "framework/key_bindings.h"
+#include "framework/settings.h"
+#include "objects/motion/path_motion.h"
+#include "objects/widgets/control_layer.h"
+#include "objects/windows/choice_menu.h"
+#include "platform/log.h"
+#include "scenario/engine/game.h"
+#include "scenario/engine/music.h"
+#include "scenario/engine/player_input.h"
+#include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/nvs_text_window.h"
+
+namespace vn {
+
+namespace {
+constexpr int32_t kBarTop = 642;  // the bar's strip reaches down to the end of the screen
+constexpr int kVoice = SceneSounds::kVoiceChannel;
+}  // namespace
+
+void SceneRun::Begin(bool resume) {
+  exit_ = SceneExit::kNone;
+  resuming_ = resume;
+  pendingVoice_.clear();
+  choiceEntry.reset();
+  voicePlays_ = false;
+  voiceWait_ = VoiceWait::kNone;
+}
+
+// --- Skipping.
+
+SceneRun::Mode SceneRun::GetDisplayMode() const {
+  const RunRecord& run = scene_.state.run;
+  return run.choosing ? Mode::kChoosing : skips() ? Mode::kSkipping : run.autoPlay ? Mode::kAutoPlay : Mode::kReading;
+}
+
+bool SceneRun::skips() const { return scene_.state.run.skipToChoice || scene_.state.run.skipPage; }
+bool SceneRun::skipping() const { return skips() || IsWaitInterrupted(kBySkipKey); }
+
+bool SceneRun::IsWaitInterrupted(int cuts) const {
+  const Game& game = scene_.game;
+  const AppConfig& config = game.settings.config;
+  if (cuts & kByClick && config.clickEndsWaits &&
+      (game.input.mouse.IsPressed(MouseInput::kLeft) || game.keys.IsTriggered(kActionDecide)))
+    return true;
+  return cuts & kBySkipKey && (config.noWaits || IsSkipKeyDown(game));
+}
+
+void SceneRun::SetSkip(bool on) {
+  scene_.state.run.skipToChoice = on;
+  scene_.bar.SetButtonState(BarButton::kSkip, on ? ButtonLight::kOn : ButtonLight::kEnabled);
+}
+
+bool SceneRun::CancelSkip() {
+  scene_.state.run.skipPage = false;
+  if (!scene_.state.run.skipToChoice) return false;
+  SetSkip(false);
+  return true;
+}
+
+void SceneRun::SetAutoPlay(bool on) {
+  scene_.state.run.autoPlay = on;
+  scene_.bar.SetButtonState(BarButton::kAutoPlay, on ? ButtonLight::kOn : ButtonLight::kEnabled);
+  pageTime_.Reset();
+  if (!on && std::exchange(voiceWait_, VoiceWait::kNone) != VoiceWait::kNone)
+    scene_.windows.ShowMessageWindow(true, false);
+}
+
+// --- Waits.
+
+bool SceneRun::passFrame() { return scene_.game.frames.RunFrame() != 0; }
+
+std::function<bool()> SceneRun::cutShort(bool skippable, bool noWaits) const {
+  if (!skippable) return {};
+  return [this, noWaits] {
+    const Game& game = scene_.game;
+    return skips() || IsWaitInterrupted(kByClick) || IsSkipKeyDown(game) || (noWaits && game.settings.config.noWaits);
+  };
+}
+
+int SceneRun::WaitTask(const Weak<TimedTask>& task, bool skippable) {
+  if (!task) return kWaitOver;
+  const int result = WaitUntil([&] { return !task || task->finished(); }, skippable);
+  if (result == kWaitCut && task) task->Cancel();
+  return result;
+}
+
+int SceneRun::WaitTime(uint32_t milliseconds, bool skippable) {
+  if (skips()) return kWaitCut;
+  Stopwatch watch;
+  while (passFrame()) {
+    if (watch.Elapsed() > milliseconds || IsSkipKeyDown(scene_.game)) return kWaitOver;
+    if (skippable && IsWaitInterrupted(kByClick)) return kWaitCut;
+  }
+  return kWaitUnwinds;
+}
+
+int SceneRun::WaitTimeFixed(uint32_t milliseconds) {
+  Stopwatch watch;
+  return WaitUntil([&] { return watch.Elapsed() > milliseconds; }, false);
+}
+
+int SceneRun::MovePointerTo(Point place) {
+  constexpr uint32_t kTime = 140;
+  ResetPointerTracking();
+  TimedTask* move = nullptr;
+  StartPointerMove(scene_.game, place, kTime, false, CursorMover::kFinishWhileActive, &move);
+  return WaitTask(move, false);
+}
+
+// --- Input.
+
+// A click beside all controls turns the page. The objects that are no controls have no number.
+SceneRun::Input SceneRun::readInput() {
+  Game& game = scene_.game;
+  const int32_t taken = game.controls.ProcessInput(now());
+  const UiObject* under = game.controls.hoveredChild();
+  const bool byKey = taken > 1;
+  return {.control = std::max(game.controls.TakeActivatedId(), 0),
+          .click = game.input.mouse.IsPressed(MouseInput::kLeft) && (!under || under->GetId() < 0),
+          .next = !byKey && (game.keys.IsTriggered(kActionDecide) || game.keys.IsTriggered(kActionNextPage))};
+}
+
+bool SceneRun::skipKeySkips() const {
+  return IsSkipKeyDown(scene_.game) && (scene_.state.run.read || !scene_.game.settings.config.skipReadTextOnly);
+}
+bool SceneRun::pageSkips() const { return skips() || skipKeySkips(); }
+
+// Lets the bar answer; `result` is what the run ends with.
+SceneRun::PageStep SceneRun::serve(const Input& input, int& result) {
+  const BarResult answer = scene_.bar.BarAction(input.control ? input.control - kFirstBarControl : -1);
+  switch (answer) {
+    case BarResult::kUnwinds:
+      result = kSceneUnwinds;
+      return PageStep::kEnd;
+    case BarResult::kNothing:
+      return input.click || input.next ? PageStep::kNext : PageStep::kNothing;
+    case BarResult::kSkipOn:
+      return PageStep::kSkip;
+    case BarResult::kKeepWaiting:
+    case BarResult::kHistoryClosed:
+    case BarResult::kSkipOff:
+      return PageStep::kActed;
+    default:
+      result = static_cast<int>(exit_);
+      return PageStep::kEnd;
+  }
+}
+
+// --- Pages.
+
+// Also decides whether the page is skipped because it was read before.
+uint32_t SceneRun::characterTime() {
+  const AppConfig& config = scene_.game.settings.config;
+  RunRecord& run = scene_.state.run;
+  if (run.read && config.skipRead) run.skipPage = true;
+  if (pageSkips() || (run.read ? config.readAtOnce : config.unreadAtOnce)) return 0;
+  return std::max<uint32_t>(run.read ? config.readSpeed : config.unreadSpeed, 1);
+}
+
+bool SceneRun::FlushText() {
+  GatheredText& gathered = scene_.interpreter.gathered;
+  if (gathered.text.empty()) return false;
+  scene_.state.window.angle = 0;
+  NvsTextWindow& window = scene_.windows.message();
+  window.SetPageText(gathered.text, gathered.speaker.view(), gathered.voice.view());
+  window.ShowPage(characterTime(), true);
+  if (pendingVoice_.empty()) pendingVoice_ = gathered.voice.view();
+  addToHistory();
+  gathered = {};
+  return true;
+}
+
+void SceneRun::EndPageCount() {
+  RunRecord& run = scene_.state.run;
+  if (std::exchange(run.historyPage, false)) run.pageNumber = run.pageNumber == 255 ? 1 : run.pageNumber + 1;
+}
+
+void SceneRun::MarkRead() {
+  if (scene_.state.run.messageId >= 0) scene_.files.flags.SetFlag(scene_.state.run.messageId);
+}
+
+int SceneRun::WaitPage(PageEnd end, bool withVoice) {
+  std::string voice;
+  if (withVoice) {
+    voice = std::exchange(pendingVoice_, {});
+    scene_.state.run.waiting = true;
+    scene_.windows.SetWindowVisible(true, -1);
+  }
+  if (!std::exchange(resuming_, false) && !voice.empty()) recordLayers();
+  showBar();
+
+  NvsTextWindow& window = scene_.windows.message();
+  int result = kSceneOk;
+  if (pageSkips()) {
+    window.FinishPage();
+    if (!passFrame()) return kSceneUnwinds;
+    const PageStep step = serve(readInput(), result);
+    if (step == PageStep::kEnd) return result;
+    if (step != PageStep::kNext && pageSkips()) {
+      endPage(end, true);
+      return kSceneOk;
+    }
+    CancelSkip();
+    window.ShowPageCursor(true);
+  }
+
+  if (!voice.empty()) beginVoice(voice);
+  pageComplete_ = false;
+  for (PageStep step = PageStep::kActed; step != PageStep::kSkip;) {
+    if (!passFrame()) return kSceneUnwinds;
+    TrackPointer();
+    step = serve(readInput(), result);
+    if (step == PageStep::kEnd) return result;
+    if (step == PageStep::kNext || (step == PageStep::kNothing && skipKeySkips())) {
+      if (window.FinishPage()) continue;  // the player sees all of it first
+      break;
+    }
+    if (!window.revealing() && autoPlayTurns()) break;
+  }
+  endPage(end, false);
+  return kSceneOk;
+}
+
+bool SceneRun::autoPlayTurns() {
+  if (!scene_.state.run.autoPlay) return false;
+  if (!std::exchange(pageComplete_, true)) pageTime_.Reset();
+  const AppConfig& config = scene_.game.settings.config;
+  const bool speaks = scene_.game.channels.IsChannelPlaying(kVoice);
+  if (voiceWait_ == VoiceWait::kPlays) {
+    if (speaks) return false;
+    voiceWait_ = VoiceWait::kOver;
+    pageTime_.Reset();
+  }
+  const uint64_t reading =
+      voiceWait_ == VoiceWait::kOver ? 0 : uint64_t{config.autoPlaySpeed} * scene_.windows.message().characterCount();
+  return !speaks && pageTime_.Elapsed() > reading + config.autoPlayWait;
+}
+
+void SceneRun::endPage(PageEnd end, bool skipped) {
+  RunRecord& run = scene_.state.run;
+  if (end == PageEnd::kPage) {
+    StopVoice(true);
+    voiceWait_ = VoiceWait::kNone;
+  }
+  if (!skipped && run.autoPlay && scene_.game.settings.config.hidePointerInAutoPlay) {
+    scene_.game.input.mouse.SetCursorVisible(false);
+    pointerHidden_ = true;
+  }
+  NvsTextWindow& window = scene_.windows.message();
+  window.FinishPage();
+  window.ShowPageCursor(false);
+  scene_.windows.ApplySettings({.fonts = false});
+  run.waiting = false;
+  MarkRead();
+}
+
+void SceneRun::showBar() {
+  scene_.bar.SetButtonState(BarButton::kHistory,
+                            scene_.backlog.size() > 1 ? ButtonLight::kEnabled : ButtonLight::kDisabled);
+  if (!scene_.game.settings.config.hideFrameAtBottom) scene_.bar.ShowButtonBar(true, false);
+}
+
+// --- The voice of a page.
+
+// Between the left and the right border of the screen, as the speaker stands.
+int32_t SceneRun::voicePan(const std::string& name) const {
+  constexpr int32_t kMiddle = 640, kWidth = 1280, kFullPan = 5000;
+  if (!scene_.game.settings.config.voiceFromSpeaker) return 0;
+  const int32_t character = LoadVoiceChannel(scene_.game, -1, name);
+  int32_t x = kMiddle;
+  forShownSprites(scene_.state, [&](const SpriteRecord& sprite) {
+    if (sprite.characterIndex == character) x = std::clamp(sprite.x, 0, kWidth);
+  });
+  return (x - kMiddle) * kFullPan / kMiddle;
+}
+
+void SceneRun::beginVoice(const std::string& name) {
+  Game& game = scene_.game;
+  const AppConfig& config = game.settings.config;
+  if (!config.voicesOn) return;
+  game.channels.SetChannelPan(kVoice, voicePan(name));
+  if (scene_.sounds.PlayVoice(name, false) != 0) return;
+  voicePlays_ = true;
+  if (config.lowerMusic && game.channels.IsBgmPlaying()) LowerMusicForChannel(game, game.frameTasks, kVoice);
+  if (!config.waitForVoice || !scene_.state.run.autoPlay) return;
+  voiceWait_ = VoiceWait::kPlays;
+  scene_.windows.ShowMessageWindow(false, false);
+  scene_.windows.message().FinishPage();
+}
+
+void SceneRun::StopVoice(bool pageTurned) {
+  if (!std::exchange(voicePlays_, false)) return;
+  if (pageTurned && scene_.game.settings.config.pageEndsVoice) scene_.game.channels.StopChannel(kVoice);
+}
+
+// --- Choices.
+
+int SceneRun::WaitChoice() {
+  Game& game = scene_.game;
+  ChoiceMenu& choices = scene_.windows.choices();
+  const bool skipped = std::exchange(scene_.state.run.skipToChoice, false);
+  scene_.bar.SetButtonState(BarButton::kSkip, ButtonLight::kDisabled);
+  scene_.bar.SetButtonState(BarButton::kAutoPlay, ButtonLight::kDisabled);
+  choices.Show(true);
+  showBar();
+  Point place;
+  if (choices.GetItemPointerPos(0, place) && MovePointerTo(place) != kWaitOver) return kSceneUnwinds;
+  if (!std::exchange(resuming_, false) && game.settings.config.saveAtChoices) logMissing("saving at choices");
+
+  const auto count = static_cast<int32_t>(choices.items().size());
+  int32_t chosen = -1;
+  while (chosen < 0 || chosen >= count) {
+    if (!passFrame()) return kSceneUnwinds;
+    TrackPointer();
+    const Input input = readInput();
+    int result = kSceneOk;
+    chosen = input.control - kFirstChoiceControl;
+    if (chosen < 0 && serve(input, result) == PageStep::kEnd) return result;
+  }
+  if (game.settings.config.choiceSound) game.channels.PlayChannel(0, false);
+  if (fadeOtherChoices(chosen) != kWaitOver) return kSceneUnwinds;
+
+  if (choiceEntry) scene_.backlog.SetChosen(*choiceEntry, chosen);
+  choiceEntry.reset();
+  StopVoice(true);
+  SetSkip(skipped && game.settings.config.keepSkipping);
+  SetAutoPlay(scene_.state.run.autoPlay);
+  choices.Show(false);
+  choices.Clear();
+  scene_.windows.ApplySettings({.fonts = false});
+  MarkRead();
+  return kSceneOk;
+}
+
+int SceneRun::fadeOtherChoices(int32_t chosen) {
+  constexpr uint32_t kTime = 400;
+  ChoiceMenu& choices = scene_.windows.choices();
+  Weak<TimedTask> last;
+  for (int32_t i = 0; i < static_cast<int32_t>(choices.items().size()); ++i) {
+    if (i == chosen) continue;
+    auto fade = std::make_unique<PathMotion>(PathMotion::Options{.segmentTime = kTime, .move = PathMotion::kStay});
+    fade->SetPoints(std::array{MotionPoint{}});
+    const Weak<TimedTask> task = fade.get();
+    if (PathMotion::Start(std::move(fade), scene_.game.frameTasks, choices.ItemSprite(i)) == 0) last = task;
+  }
+  return WaitTask(last, false);
+}
+
+// --- The player's screens, and the pointer.
+
+void SceneRun::BeginMenuPause() {
+  EndPointerHide();
+  pageTime_.Pause();
+}
+
+void SceneRun::EndMenuPause() {
+  pageTime_.Resume();
+  ResetPointerTracking();
+  CancelSkip();
+}
+
+void SceneRun::TrackPointer() {
+  const Point pointer = scene_.game.pointer.position();
+  if (pointer != std::exchange(pointer_, pointer)) EndPointerHide();
+  if (!scene_.game.settings.config.hideFrameAtBottom)
+    scene_.bar.ShowButtonBar(true, false);
+  else
+    scene_.bar.ShowButtonBar(pointer.y >= kBarTop, true);
+}
+
+void SceneRun::ResetPointerTracking() {
+  scene_.game.controls.ResetInteraction();
+  pointer_ = {-1, -1};
+}
+
+void SceneRun::EndPointerHide() {
+  if (std::exchange(pointerHidden_, false)) scene_.game.input.mouse.SetCursorVisible(true);
+}
+
+}  // namespace vn

@@ -1,0 +1,115 @@
+// Fades of the whole scene and of its message window, music, sound effects and voices.
+#include "scenario/engine/game.h"
+#include "scenario/engine/music.h"
+#include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/scene_operations.h"
+
+namespace vn {
+namespace {
+
+using Scene = NvsScene;
+using Args = SceneArgs;
+
+// Of waits that answer more than 0 when they were cut short.
+int unlessUnwinding(int result) { return result < 0 ? kSceneUnwinds : kSceneOk; }
+
+int OpFadeToColor(Scene& scene, const Args& args) {
+  return unlessUnwinding(scene.transitions.FlashColor(args.at(0).value, args.at(1).value));
+}
+int OpFadeThroughColor(Scene& scene, const Args& args) {
+  constexpr int kNoImage = 2;
+  const int result = scene.transitions.FadeThroughColorTo(args.text(0), args.at(1).value, args.at(2).value);
+  return result == kNoImage ? kNoImage : unlessUnwinding(result);
+}
+int OpFadeWindow(Scene& scene, const Args& args) {
+  const auto time = static_cast<uint32_t>(args.numberOr(1, 300));
+  return unlessUnwinding(scene.windows.FadeMessageWindow(args.flag(0), time, args.flag(2)));
+}
+int OpShowMessageWindow(Scene& scene, const Args& args) {
+  scene.windows.ShowMessageWindow(args.flag(0), true);
+  return kSceneOk;
+}
+
+// --- Music.
+
+int OpPlayBgm(Scene& scene, const Args& args) {
+  scene.state.run.musicNumber = args.number(0);
+  PlayBgmByNumber(scene.game, args.number(0), args.at(1).value, args.flag(2));
+  return kSceneOk;
+}
+
+int OpWaitBgm(Scene& scene, const Args& args) {
+  const auto stop = [&] {
+    if (scene.game.musicNumber == 0) scene.game.channels.StopBgm();
+  };
+  return scene.interpreter.FinishOrWait(
+      args.flag(0), stop, [&] { return scene.sounds.WaitBgmEnd(scene.run.cutShort(args.flag(0), true)); });
+}
+
+int OpWaitBgmAndStop(Scene& scene, const Args& args) {
+  Game& game = scene.game;
+  const auto stop = [&] {
+    scene.state.run.musicNumber = 0;
+    PlayBgmByNumber(game, 0, 0, true);
+  };
+  return scene.interpreter.FinishOrWait(args.flag(0), stop, [&] {
+    if (game.channels.IsBgmPlaying() && game.channels.currentBgm().looped) return 2;
+    const int result = scene.run.WaitUntil([&] { return game.channels.IsBgmPlaying() == 0; }, args.flag(0));
+    if (result != kWaitUnwinds) stop();
+    return result;
+  });
+}
+
+// --- Sound effects. Below 0 the channel is one of the program's, else one of the scene's.
+
+int OpPlaySound(Scene& scene, const Args& args) {
+  scene.sounds.PlaySound(args.text(0), args.number(1), args.flag(2), args.flag(3));
+  return kSceneOk;
+}
+int OpFadeInSound(Scene& scene, const Args& args) {
+  scene.sounds.FadeInSound(args.text(0), args.at(1).value, args.number(2), args.flag(3));
+  return kSceneOk;
+}
+int OpFadeOutSound(Scene& scene, const Args& args) {
+  scene.sounds.FadeOutSound(args.at(0).value, args.number(1));
+  return kSceneOk;
+}
+int OpStopSound(Scene& scene, const Args& args) {
+  scene.sounds.StopSound(args.number(0));
+  return kSceneOk;
+}
+int OpUnloadSounds(Scene& scene, const Args&) {
+  scene.sounds.UnloadSounds();
+  return kSceneOk;
+}
+
+int OpWaitSoundFade(Scene& scene, const Args& args) {
+  const auto stop = [&] {
+    if (args.flag(1)) scene.sounds.StopSound(args.number(0));
+  };
+  return scene.interpreter.FinishOrWait(args.flag(3), stop, [&] {
+    return scene.sounds.WaitSoundFade(args.number(0), scene.run.cutShort(args.flag(3), args.flag(2)), args.flag(1));
+  });
+}
+int OpWaitSoundEnd(Scene& scene, const Args& args) {
+  return scene.interpreter.FinishOrWait(
+      args.flag(2), [&] { scene.sounds.StopSound(args.number(0)); },
+      [&] { return scene.sounds.WaitSoundEnd(args.number(0), scene.run.cutShort(args.flag(2), args.flag(1))); });
+}
+
+int OpPlayVoice(Scene& scene, const Args& args) {
+  scene.run.StopVoice(true);
+  scene.sounds.PlayVoice(args.text(0), args.flag(1));
+  return kSceneOk;
+}
+
+}  // namespace
+
+SceneFamily soundOperations() {
+  return {{120, OpFadeToColor},   {121, OpFadeThroughColor}, {122, OpFadeWindow},     {123, OpShowMessageWindow},
+          {124, OpPlayBgm},       {125, OpWaitBgm},          {126, OpWaitBgmAndStop}, {127, OpPlaySound},
+          {128, OpFadeInSound},   {129, OpFadeOutSound},     {130, OpStopSound},      {131, OpUnloadSounds},
+          {132, OpWaitSoundFade}, {133, OpWaitSoundEnd},     {134, OpPlayVoice}};
+}
+
+}  // namespace vn

@@ -1,0 +1,175 @@
+// Texts, choices and waits.
+#include "framework/settings.h"
+#include "objects/windows/choice_menu.h"
+#include "scenario/engine/game.h"
+#include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/nvs_text_window.h"
+#include "scenario/nvs/scene_operations.h"
+
+namespace vn {
+namespace {
+
+using Scene = NvsScene;
+using Args = SceneArgs;
+
+int OpMessageId(Scene& scene, const Args& args) {
+  RunRecord& run = scene.state.run;
+  run.messageId = args.number(0);
+  run.read = scene.files.flags.TestFlag(run.messageId);
+  if (!run.read) run.skipPage = false;
+  if (!run.read && scene.game.settings.config.skipButtonReadOnly) {
+    scene.run.CancelSkip();
+    scene.bar.SetButtonState(BarButton::kSkip, ButtonLight::kDisabled);
+  } else if (scene.bar.state(BarButton::kSkip) == ButtonLight::kDisabled) {
+    scene.bar.SetButtonState(BarButton::kSkip, ButtonLight::kEnabled);
+  }
+  return kSceneOk;
+}
+
+int OpEndPage(Scene& scene, const Args&) {
+  const bool flushed = scene.run.FlushText();
+  const int result =
+      scene.run.WaitPage(SceneRun::PageEnd::kPage, scene.run.resuming() ? scene.state.run.waiting : flushed);
+  if (result == kSceneOk) scene.run.EndPageCount();
+  return result;
+}
+
+// --- Choices: texts from the second argument on, and behind them the first of the flags that tell what was taken.
+
+// Choices were taken before when their messages were read: both have flags in one set.
+class ReadMarks : public ChosenMarks {
+ public:
+  explicit ReadMarks(SceneFlags& flags) : flags_(flags) {}
+  bool isSet(uint32_t number) const override { return flags_.TestFlag(static_cast<int32_t>(number)); }
+  void set(uint32_t number) override { flags_.SetFlag(static_cast<int32_t>(number)); }
+
+ private:
+  SceneFlags& flags_;
+};
+
+int OpChoice(Scene& scene, const Args& args) {
+  constexpr int kFirst = 1, kMost = 8, kMarks = 9;
+  RunRecord& run = scene.state.run;
+  run.choosing = true;
+  if (scene.run.resuming() || scene.run.FlushText()) {
+    if (const int result = scene.run.WaitPage(SceneRun::PageEnd::kBeforeChoice, true)) return result;
+  } else {
+    scene.run.MarkRead();
+  }
+  ChoiceMenu& choices = scene.windows.choices();
+  choices.Clear();
+  choices.targets = {.answer = Out(scene.game.world.memory, scene.links.choice)};
+  if (args.given(kMarks)) {
+    choices.targets.marks = std::make_shared<ReadMarks>(scene.files.flags);
+    choices.targets.firstMark = static_cast<uint32_t>(args.number(kMarks));
+  }
+  BacklogList::ChoiceBlock block;
+  for (int i = 0; i < kMost && args.given(kFirst + i); ++i) {
+    const bool enabled = i >= kChoiceMarks || !run.choiceMarks[i];
+    ChoiceItem item;
+    item.text = args.text(kFirst + i);
+    item.disabled = !enabled;
+    block.items.push_back({.text = item.text, .enabled = enabled});
+    choices.AddItem(std::move(item));
+  }
+  run.choosing = !block.items.empty();
+  std::fill(std::begin(run.choiceMarks), std::end(run.choiceMarks), 0);
+  if (run.choosing) scene.run.choiceEntry = scene.backlog.Add(std::move(block));
+  return kSceneOk;
+}
+
+int OpWaitChoice(Scene& scene, const Args&) {
+  const bool prepared = scene.interpreter.gathered.text.empty() && !scene.windows.choices().items().empty();
+  if (!scene.run.resuming() && !prepared) return kSceneOk;
+  scene.state.run.choosing = true;
+  if (const int result = scene.run.WaitChoice()) return result;
+  scene.state.run.choosing = false;
+  scene.run.EndPageCount();
+  return kSceneOk;
+}
+
+int OpMarkChoice(Scene& scene, const Args& args) {
+  if (args.at(0).value < kChoiceMarks) scene.state.run.choiceMarks[args.at(0).value] = 1;
+  return kSceneOk;
+}
+
+// --- Waits.
+
+int OpWait(Scene& scene, const Args& args) {
+  return scene.interpreter.FinishOrWait(
+      true, [] {}, [&] { return scene.run.WaitTime(args.at(0).value, true); });
+}
+int OpWaitFixed(Scene& scene, const Args& args) {
+  scene.run.CancelSkip();
+  return scene.run.WaitTimeFixed(args.at(0).value);
+}
+
+// --- What belongs to the text.
+
+int OpSetSceneTitle(Scene& scene, const Args& args) {
+  scene.state.title = args.text(0);
+  return kSceneOk;
+}
+int OpSetSpeaker(Scene& scene, const Args& args) {
+  scene.interpreter.gathered.speaker = args.text(0);
+  scene.interpreter.gathered.voice = args.text(1);
+  return kSceneOk;
+}
+int OpLogText(Scene& scene, const Args&) {
+  scene.run.LogText();
+  return kSceneOk;
+}
+
+// The rest is done when the text reaches it.
+
+NvsTextWindow& writing(Scene& scene) {
+  return scene.fonts.panelInUse ? scene.windows.panel() : scene.windows.message();
+}
+
+// A page has its lines; in the history it flows.
+int OpWindowStep(Scene& scene, const Args&) {
+  if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(14, {});
+  return scene.fonts.panelInUse ? kSceneOk : scene.windows.message().NewLine();
+}
+int OpTextWaitMark(Scene& scene, const Args&) {
+  if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(27, {});
+  writing(scene).MarkRubyBase();
+  return kSceneOk;
+}
+int OpInsertText(Scene& scene, const Args& args) {
+  if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(28, {args.asText(0)});
+  writing(scene).PutRuby(args.text(0));
+  return kSceneOk;
+}
+
+int OpSetFont(Scene& scene, const Args& args) {
+  if (!scene.interpreter.runsDeferred())
+    return scene.interpreter.Defer(29, {args.at(0), args.at(1), args.at(2), args.asText(3)});
+  SceneFonts::Change change;
+  if (args.given(0)) change.size = args.number(0);
+  if (args.given(1)) change.color = args.at(1).value;
+  if (args.given(2)) change.edgeColor = args.at(2).value;
+  change.faces = args.text(3);
+  scene.fonts.SetFont(change, writing(scene).vertical());
+  return kSceneOk;
+}
+
+int OpShowWindow(Scene& scene, const Args& args) {
+  scene.windows.SetWindowVisible(args.flag(0), args.number(1));
+  return kSceneOk;
+}
+int OpCloseWindow(Scene& scene, const Args& args) {
+  scene.windows.CloseWindow(args.number(0));
+  return kSceneOk;
+}
+
+}  // namespace
+
+SceneFamily textOperations() {
+  return {{12, OpMessageId},  {13, OpChoice},        {14, OpWindowStep}, {16, OpEndPage},
+          {17, OpWaitChoice}, {18, OpSetSceneTitle}, {19, OpMarkChoice}, {20, OpWait},
+          {21, OpWaitFixed},  {22, OpLogText},       {26, OpSetSpeaker}, {27, OpTextWaitMark},
+          {28, OpInsertText}, {29, OpSetFont},       {30, OpShowWindow}, {31, OpCloseWindow}};
+}
+
+}  // namespace vn
