@@ -1,7 +1,7 @@
 // The whole program on the offline platform, with a small game that a test changes as it needs:
 //
 //   program.game.scripts["MAIN"] = "yield";
-//   program.at(500, [&] { program.platform->put({.kind = WindowEvent::kClose}); });
+//   program.endAt(500);
 //   EXPECT_EQ(program.play(), 0);
 //
 // Times are milliseconds after the first frame. The game's folder and the player's stay for the next play().
@@ -26,8 +26,8 @@ class Program {
   }
 
   void at(uint32_t time, std::function<void()> work) { plans_.emplace_back(time, std::move(work)); }
-  void closeAt(uint32_t time) {
-    at(time, [this] { platform->put({.kind = WindowEvent::kClose}); });
+  void endAt(uint32_t time) {  // the session, which asks no question
+    at(time, [this] { platform->put({.kind = WindowEvent::kSessionEnd}); });
   }
 
   // Answers the program's exit code. The plans and answers are used up.
@@ -40,6 +40,11 @@ class Program {
       if (what.kind == OfflinePlatform::Happening::kDialog)
         events += toUtf8(what.text) + " [" + toUtf8(what.answer) + "]\n";
       if (what.kind == OfflinePlatform::Happening::kFrame && onFrame) onFrame();
+    });
+    constexpr uint32_t kLongest = 60'000;
+    at(kLongest, [this] {
+      ADD_FAILURE() << "the program does not end";
+      app->stop.Quit();
     });
     for (auto& [time, work] : std::exchange(plans_, {})) platform->at(time, std::move(work));
     for (const std::string& answer : std::exchange(answers, {})) platform->answer(fromUtf8(answer));

@@ -16,10 +16,11 @@ struct ProgramTest : testing::Test {
 TEST_F(ProgramTest, TheSmallestGameRunsUntilItIsClosed) {
   uint32_t shown = 0;
   program.at(400, [&] { shown = program.pixel(); });
-  program.closeAt(500);
+  program.at(500, [&] { program.platform->put({.kind = WindowEvent::kClose}); });
+  program.answers = {"yes"};
   EXPECT_EQ(program.play(), 0);
   EXPECT_EQ(shown, 0x283C5Au);
-  EXPECT_EQ(program.events, "");
+  EXPECT_EQ(program.events, "『New game』\nを終了しますか？ [yes]\n");
   EXPECT_EQ(program.textOf("game/USER.CFG").size(), 111u);
   EXPECT_EQ(program.textOf("game/SAVEDATA/APP_CFG.DAT").size(), 200u);
 }
@@ -60,7 +61,7 @@ TEST_F(ProgramTest, AGameThatIsTooLargeForTheDesktopIsRefusedOnlyWithoutAFullScr
   game.settings.app.screenModes = 2;
   bool full = false;
   program.at(100, [&] { full = program.platform->window().fullScreen(); });
-  program.closeAt(200);
+  program.endAt(200);
   EXPECT_EQ(program.play(), 0);
   EXPECT_TRUE(full);
 }
@@ -80,33 +81,118 @@ TEST_F(ProgramTest, AFailingScriptIsTold) {
   EXPECT_EQ(program.play(), 0);
 }
 
-// A script that draws in every step shows 60 pictures a second, whatever paces them and on whichever thread.
+// A script that draws in every step shows 60 pictures a second, whatever paces them, whichever thread plays, and with a
+// screen image as well as without.
 TEST_F(ProgramTest, FramesComeEvenly) {
+  game.scripts["MAIN"] = R"(
+    local n = 0
+    SetAutoClear(1)
+    while 1 {
+      n += 1
+      FillObject(GetScreenImage(), n / 256, n % 256, 0)
+      SetBackgroundColor(n / 256, n % 256, 0)
+      yield
+    }
+  )";
+  enum { kVblank = 1, kOwnThread = 2, kMilliseconds = 4, kWithoutImage = 8, kVariants = 16 };
+  for (int variant = 0; variant < kVariants; ++variant) {
+    SCOPED_TRACE(variant);
+    game.settings.game.timingMode = variant & kVblank ? 2 : 1;
+    game.settings.user.gameThread = variant & kOwnThread ? 1 : 0;
+    game.settings.game.allowCounter = variant & kMilliseconds ? 0 : 1;
+    game.settings.user.screenCanvas = variant & kWithoutImage ? 0 : 1;
+    std::vector<uint64_t> times;
+    program.onFrame = [&] { times.push_back(counter()); };
+    uint32_t steps = 0;
+    program.at(1000, [&] { steps = program.pixel() >> 8; });
+    program.at(2000, [&] { steps = (program.pixel() >> 8) - steps; });
+    program.endAt(2000);
+    EXPECT_EQ(program.play(), 0);
+    const bool wholeMilliseconds = (variant & (kVblank | kMilliseconds)) == kMilliseconds;  // 16 for a frame
+    EXPECT_NEAR(steps, wholeMilliseconds ? 62 : 60, 1);
+    for (size_t i = 3; i + 1 < times.size(); ++i)
+      EXPECT_NEAR(times[i + 1] - times[i], kTicksPerSecond / 60, kTicksPerMillisecond * 1.1) << i;
+  }
+}
+
+// Ticks once a drawn frame.
+class Ticker : public TimedTask {
+ public:
+  explicit Ticker(uint32_t pause = 0) : pause_(pause) {}
+  bool Update(uint32_t) override {
+    ++count;
+    if (pause_) sleepFor(pause_);
+    return false;
+  }
+  int count = 0;
+
+ private:
+  const uint32_t pause_;
+};
+
+TEST_F(ProgramTest, MovingThingsAreDrawnWithEveryRefreshOfTheDisplay) {
+  game.scripts["MAIN"] = "SetFrameRate(20)\n while 1 { yield }";
+  auto task = std::make_unique<Ticker>();
+  Ticker* ticker = task.get();
+  int slow = 0, smooth = 0;
+  program.at(100, [&] { program.app->frameTasks.Add(std::move(task)); });
+  program.at(1100, [&] {
+    slow = std::exchange(ticker->count, 0);
+    program.app->timing.LowerMainThreadPriority();
+  });
+  program.at(2100, [&] { smooth = ticker->count; });
+  program.endAt(2100);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_NEAR(slow, 20, 1);
+  EXPECT_NEAR(smooth, 60, 3);
+}
+
+// Each frame takes 60 ms, in which three are due: two late ones are caught up by a second step, or by two on the game's
+// own thread.
+TEST_F(ProgramTest, LateFramesAreCaughtUpBySteps) {
   game.scripts["MAIN"] = R"(
     local n = 0
     while 1 {
       n += 1
-      FillObject(GetScreenImage(), n % 256, n / 256, 0)
+      FillObject(GetScreenImage(), 0, 0, n)
       yield
     }
   )";
-  for (int variant = 0; variant < 8; ++variant) {
-    SCOPED_TRACE(variant);
-    game.settings.game.timingMode = variant & 1 ? 2 : 1;
-    game.settings.user.gameThread = variant & 2 ? 1 : 0;
-    game.settings.game.allowCounter = variant & 4 ? 0 : 1;
-    std::vector<uint64_t> times;
-    program.onFrame = [&] { times.push_back(counter()); };
-    uint32_t steps = 0;
-    program.at(1000, [&] { steps = program.pixel(); });
-    program.at(2000, [&] { steps = program.pixel() - steps; });
-    program.closeAt(2000);
+  const std::tuple<int, int, uint32_t> cases[] = {{0, 0, 1}, {1, 0, 2}, {1, 1, 3}};
+  for (const auto& [countLate, ownThread, steps] : cases) {
+    game.settings.game.countLateFrames = static_cast<uint8_t>(countLate);
+    game.settings.user.gameThread = static_cast<uint8_t>(ownThread);
+    uint32_t before = 0, after = 0;
+    program.at(100, [&] { program.app->frameTasks.Add(std::make_unique<Ticker>(60)); });
+    program.at(500, [&] { before = program.pixel(); });
+    program.at(1100, [&] { after = program.pixel(); });
+    program.endAt(1100);
     EXPECT_EQ(program.play(), 0);
-    const uint32_t expected = variant == 4 || variant == 6 ? 62 : 60;  // whole milliseconds: 16 for a frame
-    const uint32_t shown = (steps >> 16) + ((steps >> 8 & 255) << 8);
-    EXPECT_NEAR(shown, expected, 1);
-    for (size_t i = 3; i + 1 < times.size(); ++i)
-      EXPECT_NEAR(times[i + 1] - times[i], kTicksPerSecond / 60, kTicksPerMillisecond * 1.1) << i;
+    EXPECT_EQ(after - before, 10 * steps);
+  }
+}
+
+TEST_F(ProgramTest, AnInactiveGameWaitsWhenThePlayerWantsIt) {
+  game.scripts["MAIN"] = R"(
+    local n = 0
+    while 1 {
+      n += 1
+      FillObject(GetScreenImage(), 0, n / 256, n % 256)
+      yield
+    }
+  )";
+  for (const uint8_t pause : {0, 1}) {
+    game.settings.screen.pauseWhenInactive = pause;
+    uint32_t before = 0, after = 0;
+    program.at(500, [&] { program.platform->put({.kind = WindowEvent::kDeactivated}); });
+    program.at(600, [&] { before = program.pixel(); });
+    program.at(1600, [&] {
+      after = program.pixel();
+      program.platform->put({.kind = WindowEvent::kActivated});
+    });
+    program.endAt(1700);
+    EXPECT_EQ(program.play(), 0);
+    EXPECT_EQ(after - before, pause ? 0 : 60);
   }
 }
 
@@ -125,7 +211,7 @@ TEST_F(ProgramTest, TheTitleComesBackFromAnyDepth) {
     program.app->stop.ReturnToTitle();
   });
   program.at(600, [&] { shown.push_back(program.pixel()); });
-  program.closeAt(700);
+  program.endAt(700);
   EXPECT_EQ(program.play(), 0);
   EXPECT_EQ(shown, (std::vector<uint32_t>{0x000100, 0xFF0200}));
 }
@@ -142,7 +228,7 @@ TEST_F(ProgramTest, EverySaveModeHasItsFolders) {
     SCOPED_TRACE(int{mode});
     game.settings.app.saveMode = mode;
     for (int start = 0; start < 2; ++start) {
-      program.closeAt(50);
+      program.endAt(50);
       EXPECT_EQ(program.play(), 0);
       EXPECT_EQ(program.events, "");
     }
@@ -151,7 +237,7 @@ TEST_F(ProgramTest, EverySaveModeHasItsFolders) {
   }
   game.settings.app.saveMode = 5;
   fs::remove(program.gameFolder + "/SAVEDATA/APP_CFG.DAT");
-  program.closeAt(50);
+  program.endAt(50);
   EXPECT_EQ(program.play(), 0);
   EXPECT_FALSE(program.has("game/APP_CFG.DAT"));
 }
@@ -167,7 +253,7 @@ TEST_F(ProgramTest, AFolderThatIsThereAlreadyIsUsedOnlyIfThePlayerAgrees) {
   EXPECT_THAT(program.events, HasSubstr("を移動させるか名前を変更して"));
   EXPECT_FALSE(program.has("home/userdata/Maker/Game/USER.CFG"));
   program.answers = {"yes"};
-  program.closeAt(50);
+  program.endAt(50);
   EXPECT_EQ(program.play(), 0);
   EXPECT_TRUE(program.has("home/userdata/Maker/Game/USER.CFG"));
 }
@@ -181,10 +267,10 @@ TEST_F(ProgramTest, ThePlayerChoosesTheSaveFolderOnce) {
   EXPECT_THAT(program.events, HasSubstr("セーブデータ作成フォルダがないため、起動できません。"));
 
   program.answers = {"file " + disk};
-  program.closeAt(50);
+  program.endAt(50);
   EXPECT_EQ(program.play(), 0);
   EXPECT_TRUE(program.has("disk/Game SaveData/APP_CFG.DAT"));
-  program.closeAt(50);
+  program.endAt(50);
   EXPECT_EQ(program.play(), 0);
   EXPECT_EQ(program.events, "");
 
