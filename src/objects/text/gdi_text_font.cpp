@@ -79,39 +79,6 @@ int GdiTextFont::RecreateFont() {
   return face_ ? 0 : 1;
 }
 
-int GdiTextFont::SetFont(int32_t height, bool bold, bool italic, std::string_view face) {
-  if (face.data()) storeFace(face);
-  storeHeight(height);
-  return SetBoldItalic(bold, italic);
-}
-
-int GdiTextFont::SetFaceName(std::string_view name) {
-  if (!name.data()) return 2;
-  if (name == faceName()) return 0;
-  storeFace(name);
-  return RecreateFont();
-}
-
-int GdiTextFont::SetHeight(int32_t height) {
-  const int32_t old = this->height();
-  storeHeight(height);
-  return old == this->height() ? 0 : RecreateFont();
-}
-
-int GdiTextFont::SetBoldItalic(bool bold, bool italic) {
-  bold_ = bold;
-  request_.italic = italic;
-  return RecreateFont();
-}
-
-int GdiTextFont::SetEscapement(int32_t tenthsOfDegree) {
-  if (tenthsOfDegree == escapement()) return 0;
-  request_.angle = tenthsOfDegree;
-  return RecreateFont();
-}
-
-void GdiTextFont::SetGlyphFormat(uint8_t format) { glyphFormat_ = format; }
-
 void GdiTextFont::SetBackground(bool transparent, uint32_t color) {
   transparent_ = transparent;
   backColor = color;

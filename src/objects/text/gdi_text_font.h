@@ -11,12 +11,6 @@ class GdiTextFont : public TextFont {
   explicit GdiTextFont(Fonts& fonts) : TextFont(fonts) {}
 
   bool RendersGlyphs() const override { return false; }
-  int SetFont(int32_t height, bool bold, bool italic, std::string_view face) override;
-  int SetFaceName(std::string_view name) override;
-  int SetHeight(int32_t height) override;
-  int SetBoldItalic(bool bold, bool italic) override;
-  int SetEscapement(int32_t tenthsOfDegree) override;
-  void SetGlyphFormat(uint8_t format) override;  // hard, or else smooth in the image operations
   int RecreateFont() override;
 
   // Without `transparent` texts stand on a box of the background colour.

@@ -12,13 +12,20 @@ namespace {
 constexpr int32_t kDownwards = 2700;  // the escapement of vertical text
 
 bool verticalForms(const std::string& face) { return face.starts_with('@'); }
-std::string_view family(std::string_view face) { return face.substr(face.starts_with('@') ? 1 : 0); }
 
 }  // namespace
 
 GlyphFont::GlyphFont(Fonts& fonts, uint16_t cacheCapacity) : TextFont(fonts), cache_(cacheCapacity) {}
 
 int GlyphFont::RecreateFont() {
+  // The cache knows everything else that a glyph depends on: text in columns turns the font, and takes the "@" away and
+  // back again, for every number that stands upright in it.
+  const std::string_view face = std::string_view(faceName()).substr(verticalForms(faceName()) ? 1 : 0);
+  if (face != cachedFace_) cache_.Clear();
+  cachedFace_ = face;
+  if (gradientOn_ && gradient_.size() != height()) SetGradient(true, gradientTop_, gradientBottom_);
+  if (icons_) icons_->SetEscapement(escapement());
+
   face_ = fonts_.open(request_);
   if (!face_) return 2;
   const FontMetrics metrics = face_->metrics();
@@ -26,58 +33,10 @@ int GlyphFont::RecreateFont() {
   return 0;
 }
 
-void GlyphFont::takeFace(std::string_view name) {
-  const std::string old = faceName();
-  storeFace(name);
-  // Text in columns takes the "@" away and back again for every number that stands upright in it.
-  if (family(old) != family(faceName())) cache_.Clear();
-}
-
-void GlyphFont::takeHeight(int32_t height) {
-  const int32_t old = this->height();
-  storeHeight(height);
-  if (old != this->height() && gradientOn_) SetGradient(true, gradientTop_, gradientBottom_);
-}
-
-int GlyphFont::SetFont(int32_t height, bool bold, bool italic, std::string_view face) {
-  if (face.data()) takeFace(face);
-  takeHeight(height);
-  bold_ = bold;
-  request_.italic = italic;
-  return RecreateFont();
-}
-
-int GlyphFont::SetFaceName(std::string_view name) {
-  if (!name.data()) return 3;
-  if (name == faceName()) return 0;
-  takeFace(name);
-  return RecreateFont();
-}
-
-int GlyphFont::SetHeight(int32_t height) {
-  const int32_t old = this->height();
-  takeHeight(height);
-  return old == this->height() ? 0 : RecreateFont();
-}
-
-int GlyphFont::SetBoldItalic(bool bold, bool italic) {
-  if (bold == bold_ && italic == this->italic()) return 0;
-  bold_ = bold;
-  request_.italic = italic;
-  return RecreateFont();
-}
-
-int GlyphFont::SetEscapement(int32_t tenthsOfDegree) {
-  if (tenthsOfDegree == escapement()) return 0;
-  request_.angle = tenthsOfDegree;
-  if (icons_) icons_->SetEscapement(tenthsOfDegree);
-  return RecreateFont();
-}
-
 void GlyphFont::SetGlyphFormat(uint8_t format) {
-  if (format == glyphFormat_ || format > k65Levels) return;
-  glyphFormat_ = format;
-  cache_.Clear();
+  const uint8_t old = glyphFormat_;
+  TextFont::SetGlyphFormat(format);
+  if (old != glyphFormat_) cache_.Clear();
 }
 
 void GlyphFont::SetRasterParams(int32_t strength, int32_t radius) {

@@ -14,11 +14,6 @@ class GlyphFont : public TextFont {
   explicit GlyphFont(Fonts& fonts, uint16_t cacheCapacity = 512);  // 0: no cache
 
   bool RendersGlyphs() const override { return true; }
-  int SetFont(int32_t height, bool bold, bool italic, std::string_view face) override;
-  int SetFaceName(std::string_view name) override;
-  int SetHeight(int32_t height) override;
-  int SetBoldItalic(bool bold, bool italic) override;
-  int SetEscapement(int32_t tenthsOfDegree) override;
   void SetGlyphFormat(uint8_t format) override;
   int RecreateFont() override;
 
@@ -50,12 +45,11 @@ class GlyphFont : public TextFont {
  private:
   int drawText(TextTarget target, DibImage* image, int32_t x, int32_t y, std::string_view text, Rect* bounds,
                Point* pen);
-  void takeFace(std::string_view name);
-  void takeHeight(int32_t height);
   GlyphInk inkFor(const Glyph& glyph) const;
   SharedGlyph rasterise(uint16_t code, bool outlined);
 
   GlyphCache cache_;
+  std::string cachedFace_;  // without the "@"
   std::unique_ptr<IconGlyphSet> icons_;
   GlyphGradientTable gradient_;
   uint32_t gradientTop_ = 0xFFFFFF, gradientBottom_ = 0;

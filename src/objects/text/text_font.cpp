@@ -17,6 +17,37 @@ constexpr size_t kLongestFaceName = 31;
 
 }  // namespace
 
+int TextFont::SetFont(int32_t height, bool bold, bool italic, std::string_view face) {
+  if (face.data()) request_.face = cutToBytes(face, kLongestFaceName);
+  request_.height = height == INT32_MIN ? kLargestHeight : std::min(std::abs(height), kLargestHeight);
+  request_.italic = italic;
+  bold_ = bold;
+  return RecreateFont();
+}
+
+int TextFont::SetFaceName(std::string_view name) {
+  if (!name.data()) return RendersGlyphs() ? 3 : 2;
+  return name == faceName() ? 0 : SetFont(height(), bold(), italic(), name);
+}
+
+int TextFont::SetHeight(int32_t height) {
+  return std::abs(int64_t{height}) == this->height() ? 0 : SetFont(height, bold(), italic(), {});
+}
+
+int TextFont::SetBoldItalic(bool bold, bool italic) {
+  return bold == bold_ && italic == this->italic() ? 0 : SetFont(height(), bold, italic, {});
+}
+
+int TextFont::SetEscapement(int32_t tenthsOfDegree) {
+  if (tenthsOfDegree == escapement()) return 0;
+  request_.angle = tenthsOfDegree;
+  return RecreateFont();
+}
+
+void TextFont::SetGlyphFormat(uint8_t format) {
+  if (format <= k65Levels) glyphFormat_ = format;
+}
+
 int TextFont::SetUnderlineStrike(bool underline, bool strikeOut) {
   underline_ = underline;
   strikeOut_ = strikeOut;
@@ -29,12 +60,6 @@ int TextFont::SetQuality(uint8_t quality) {
 }
 
 int TextFont::SetCharSet(uint8_t) { return RecreateFont(); }
-
-void TextFont::storeFace(std::string_view name) { request_.face = cutToBytes(name, kLongestFaceName); }
-
-void TextFont::storeHeight(int32_t height) {
-  request_.height = height == INT32_MIN ? kLargestHeight : std::min(std::abs(height), kLargestHeight);
-}
 
 Point TextFont::turned(int64_t x, int64_t y) const {
   const int32_t angle = -static_cast<int32_t>(int64_t{request_.angle} * 512 / 3600);

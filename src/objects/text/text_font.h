@@ -42,18 +42,18 @@ class TextFont : public Watched {
   bool ready() const { return face_ != nullptr; }  // false before the first SetFont and after a failed change
 
   // Texts and names without data (a default string_view, what Args gives for 0) are "null". Setters answer 0 when done
-  // or nothing changed; 1 or 2: the font cannot be made, and there is none until a setter succeeds.
-  virtual bool RendersGlyphs() const = 0;                                                  // GlyphFont
-  virtual int SetFont(int32_t height, bool bold, bool italic, std::string_view face) = 0;  // null keeps the face
-  virtual int SetFaceName(std::string_view name) = 0;  // null: 3, of a GdiTextFont 2
-  virtual int SetHeight(int32_t height) = 0;
-  virtual int SetBoldItalic(bool bold, bool italic) = 0;
-  virtual int SetEscapement(int32_t tenthsOfDegree) = 0;
-  virtual void SetGlyphFormat(uint8_t format) = 0;         // GlyphFormat; other values are refused
+  // or nothing has changed; 1 or 2: the font cannot be made, and there is none until a setter succeeds.
+  virtual bool RendersGlyphs() const = 0;                                      // GlyphFont
+  int SetFont(int32_t height, bool bold, bool italic, std::string_view face);  // null keeps the face
+  int SetFaceName(std::string_view name);                                      // null: 3, of a GdiTextFont 2
+  int SetHeight(int32_t height);                                               // the sign does not matter
+  int SetBoldItalic(bool bold, bool italic);
+  int SetEscapement(int32_t tenthsOfDegree);
+  virtual void SetGlyphFormat(uint8_t format);             // GlyphFormat; other values are refused
   int SetUnderlineStrike(bool underline, bool strikeOut);  // shown by a GdiTextFont
   int SetQuality(uint8_t quality);  // of text that the system draws: below 4 hard edges, else smooth ones
   int SetCharSet(uint8_t charSet);  // changes nothing: texts are Japanese, and every face serves them
-  virtual int RecreateFont() = 0;
+  virtual int RecreateFont() = 0;   // after any change
 
   // Lines end at 0x0A.
   virtual TextExtent MeasureString(std::string_view text, bool withEdge = false) = 0;
@@ -74,8 +74,6 @@ class TextFont : public Watched {
  protected:
   explicit TextFont(Fonts& fonts) : fonts_(fonts) {}
 
-  void storeFace(std::string_view name);
-  void storeHeight(int32_t height);
   Point turned(int64_t x, int64_t y) const;  // a vector that turns with the text
   int32_t advanceOf(uint16_t code) const;    // along the line
   // The glyph with its coverage and weight, relative to the line on which it stands. `height` is that of the face.

@@ -55,7 +55,8 @@ class UiWindow : public UiWindowBase {
   Point NextCharPosition(int32_t width, int32_t height) const;  // where a thing of that size would go
 
   // --- Text. 0; -1: after a line break; 1: the page is full, and nothing was read.
-  // Writes the first character and takes it off the text; without a font it is only taken off.
+  // Writes the first character and takes it off the text; without a font it is only taken off. What follows it in the
+  // text decides, too, whether the line ends: give as much as there is.
   int PutCharacter(std::string_view& text, DibSurface* target = nullptr);
   // A picture in the line. Its colour key: the pixel at (keyX, keyY), or, with a negative y, the colour x; -1, -1: as
   // it is. 2: it cannot be loaded.
