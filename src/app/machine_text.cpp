@@ -33,7 +33,9 @@ std::string gameLines(const GameTexts& texts) {
 std::string megabytes(uint64_t bytes) { return std::to_string(bytes >> 20); }
 
 std::string processorName(const ProcessorInfo& processor) {
-  const std::string name = processor.name, brand = processor.brand;
+  const std::string name = processor.name;
+  std::string brand = processor.brand;
+  brand.erase(brand.find_last_not_of(' ') + 1);
   return brand.empty() ? name : brand + " [ " + name + " ]";
 }
 

@@ -62,7 +62,7 @@ class Sheet {
   virtual bool slider(const std::string& text, int32_t& value, int32_t lowest, int32_t highest) = 0;
   virtual bool choice(const std::string& text, int32_t& value, const std::vector<std::string>& items) = 0;
   virtual bool input(const std::string& text, std::string& value, uint32_t maximumBytes) = 0;
-  virtual void textArea(const std::string& text, int32_t rows) = 0;  // read-only, scrolls
+  virtual void textArea(const std::string& text, int32_t rows) = 0;  // read-only, scrolls, in columns
   virtual void sameRow() = 0;
   virtual void line() = 0;
   // Code of the key pressed for this picture, for key settings. While a sheet asks, keys do nothing else.

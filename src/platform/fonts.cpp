@@ -100,8 +100,11 @@ class InstalledFonts : public Fonts {
     return makeFontFace(library_, std::move(files), options);
   }
 
-  std::string japaneseFontFile() override {
-    return proportional_ && proportional_->fonts.front().japanese ? proportional_->fonts.front().path : std::string();
+  JapaneseFontFiles japaneseFontFiles() override {
+    const auto fileOf = [](const Family* family) {
+      return family && family->fonts.front().japanese ? family->fonts.front().path : std::string();
+    };
+    return {.proportional = fileOf(proportional_), .fixed = fileOf(fixed_)};
   }
 
  private:

@@ -49,6 +49,11 @@ class FontFace {
   virtual bool glyph(uint16_t character, GlyphLevels levels, FaceGlyph& out) = 0;
 };
 
+// Host paths of the font files that stand in for Japanese faces; empty when there is none.
+struct JapaneseFontFiles {
+  std::string proportional, fixed;
+};
+
 class Fonts {
  public:
   virtual ~Fonts() = default;
@@ -57,8 +62,7 @@ class Fonts {
   virtual std::vector<FontFamily> families() = 0;
   // An unknown face gives the substitute for Japanese text; null only when no font at all is installed.
   virtual std::unique_ptr<FontFace> open(const FontRequest& request) = 0;
-  // Host path of the font file that stands in for Japanese faces, for dialogs; empty when there is none.
-  virtual std::string japaneseFontFile() = 0;
+  virtual JapaneseFontFiles japaneseFontFiles() = 0;  // for dialogs
 };
 
 std::unique_ptr<Fonts> makeFonts();

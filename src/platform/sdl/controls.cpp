@@ -317,7 +317,9 @@ void Controls::textArea(const std::string& text, int32_t rows) {
   ImGui::PopStyleVar();
   if (focused) ImGui::PopStyleColor();
   const bool clicked = ImGui::IsWindowHovered() && ImGui::IsMouseClicked(0);
+  ImGui::PushFont(ui_.fixed());
   ImGui::TextUnformatted(shown.c_str(), shown.c_str() + shown.size());
+  ImGui::PopFont();
   if (focused && !keysTaken_) {
     const float line = ImGui::GetTextLineHeight(), page = line * static_cast<float>(std::max(1, rows - 1));
     const std::pair<SDL_Scancode, float> steps[] = {{SDL_SCANCODE_UP, -line},     {SDL_SCANCODE_DOWN, line},

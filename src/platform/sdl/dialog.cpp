@@ -10,11 +10,13 @@
 namespace vn {
 namespace {
 
-constexpr uint32_t kBlink = 400;  // milliseconds between two looks at the text cursor
+// Milliseconds: between two looks at the text cursor; and in which a player may press the mouse once more where the
+// pointer was before it was moved.
+constexpr uint32_t kBlink = 400, kDoubleClick = 400;
 
 }  // namespace
 
-Dialog::Dialog(SdlWindow& window) : window_(window), ui_(window.fontFile()) {}
+Dialog::Dialog(SdlWindow& window) : window_(window), ui_(window.fontFiles()) {}
 
 Dialog::~Dialog() {
   ui_.dropTexture();
@@ -39,6 +41,7 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
   if (movePointer) {
     const ImVec2 button = controls_.firstButton();
     SDL_WarpMouseInWindow(screen_->window(), static_cast<int>(button.x), static_cast<int>(button.y));
+    movedPointer_ = SDL_GetTicks();
   }
   while (!answered()) {
     window_.pump(ui_.wantsText() ? kBlink : kForever);
@@ -74,6 +77,9 @@ void Dialog::handle(const SDL_Event& event) {
   if (event.type == SDL_WINDOWEVENT) {
     if (event.window.event == SDL_WINDOWEVENT_CLOSE) cancelled_ = true;
     stale_ = exposed_ = true;
+    return;
+  }
+  if (event.type == SDL_MOUSEBUTTONDOWN && movedPointer_ && event.button.timestamp - *movedPointer_ < kDoubleClick) {
     return;
   }
   ui_.handle(event);

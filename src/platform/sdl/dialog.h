@@ -43,6 +43,7 @@ class Dialog final : public Modal {
   std::unique_ptr<Screen> own_;  // its window when there is no other
   Size described_;               // of the window at the last description
   ImVec2 panelFrom_{}, panelSize_{};
+  std::optional<uint32_t> movedPointer_;  // when
   bool begun_ = false, cancelled_ = false, stale_ = false, exposed_ = false;
 };
 

@@ -12,7 +12,7 @@ namespace vn {
 
 class Menu {
  public:
-  explicit Menu(const std::string& fontFile) : ui(fontFile) {}
+  explicit Menu(const JapaneseFontFiles& fonts) : ui(fonts) {}
 
   Ui ui;
 

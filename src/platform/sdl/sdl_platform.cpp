@@ -25,7 +25,7 @@ class SdlPlatform final : public Platform {
   const std::unique_ptr<Fonts> fonts_ = makeFonts();
   const std::unique_ptr<Mixer> mixer_ = makeSdlMixer();
   SdlSystem system_;
-  SdlWindow window_{[this] { return fonts_->japaneseFontFile(); }, [this] { return system_.calledByOtherCopy(); }};
+  SdlWindow window_{[this] { return fonts_->japaneseFontFiles(); }, [this] { return system_.calledByOtherCopy(); }};
   SdlDialogs dialogs_{window_};
 };
 

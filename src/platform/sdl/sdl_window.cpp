@@ -10,13 +10,13 @@
 
 namespace vn {
 
-SdlWindow::SdlWindow(std::function<std::string()> fontFile, std::function<bool()> called)
+SdlWindow::SdlWindow(std::function<JapaneseFontFiles()> fontFiles, std::function<bool()> called)
     : calls_([] {
         SDL_Event wake{};
         wake.type = SDL_USEREVENT;
         SDL_PushEvent(&wake);
       }),
-      fontFile_(std::move(fontFile)),
+      fontFiles_(std::move(fontFiles)),
       called_(std::move(called)) {}
 
 SdlWindow::~SdlWindow() { close(); }
@@ -31,7 +31,7 @@ void SdlWindow::run(const std::function<void()>& work) {
 
 Menu& SdlWindow::menu() {
   if (!menu_) {
-    menu_ = std::make_unique<Menu>(fontFile());
+    menu_ = std::make_unique<Menu>(fontFiles());
     if (screen_) screen_->layers.insert(screen_->layers.begin(), &menu_->ui);
   }
   return *menu_;
@@ -81,6 +81,10 @@ bool SdlWindow::open(const WindowOptions& options) {
     present(0);
     // Keys that the player holds at the start become known with the focus.
     for (int i = 0; i < 20 && !active(); ++i) pump(5);
+    // Desktops put the frame where the client area should be.
+    Point shown;
+    SDL_GetWindowPosition(window, &shown.x, &shown.y);
+    if (options.position && shown != corner) SDL_SetWindowPosition(window, corner.x, corner.y);
     const std::lock_guard lock(mutex_);
     std::erase_if(events_, [](const WindowEvent& event) {  // that was the desktop
       return event.kind == WindowEvent::kMoved || event.kind == WindowEvent::kResized;

@@ -29,8 +29,8 @@ class Modal {
 
 class SdlWindow final : public Window {
  public:
-  // `fontFile` tells the font of menus and dialogs; `called` whether another copy of the program asks for this one.
-  SdlWindow(std::function<std::string()> fontFile, std::function<bool()> called);
+  // `fontFiles` tells the fonts of menus and dialogs; `called` whether another copy of the program asks for this one.
+  SdlWindow(std::function<JapaneseFontFiles()> fontFiles, std::function<bool()> called);
   ~SdlWindow() override;
 
   bool open(const WindowOptions& options) override;
@@ -80,7 +80,7 @@ class SdlWindow final : public Window {
 
   // For the dialogs, on the window thread.
   Screen* screen() { return screen_.get(); }
-  std::string fontFile() const { return fontFile_(); }
+  JapaneseFontFiles fontFiles() const { return fontFiles_(); }
   Cursors& cursors() { return cursors_; }
   Size pictureSize() const { return picture_.size(); }
   Rect pictureInWindow() const { return screen_ ? screen_->pictureArea : Rect{}; }
@@ -129,7 +129,7 @@ class SdlWindow final : public Window {
   void applyTextInput();
 
   WindowCalls calls_;
-  const std::function<std::string()> fontFile_;
+  const std::function<JapaneseFontFiles()> fontFiles_;
   const std::function<bool()> called_;
   Cursors cursors_;
   std::unique_ptr<Screen> screen_;

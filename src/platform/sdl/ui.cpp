@@ -10,7 +10,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <map>
 #include <span>
+#include <utility>
 #include FT_FREETYPE_H
 
 namespace vn {
@@ -59,10 +61,11 @@ FontFile openFontFile(const std::string& path) {
   return file;
 }
 
-// The one font of all dialogs stays mapped until the program ends.
+// The fonts of all dialogs stay mapped until the program ends.
 const FontFile& fontFileOnce(const std::string& path) {
-  static const FontFile file = openFontFile(path);
-  return file;
+  static std::map<std::string, FontFile> files;
+  const auto known = files.find(path);
+  return known != files.end() ? known->second : files.emplace(path, openFontFile(path)).first->second;
 }
 
 void setStyle(float height) {
@@ -125,7 +128,7 @@ void drawShadow(ImDrawList& draw, ImVec2 from, ImVec2 to, int width) {
   }
 }
 
-Ui::Ui(const std::string& fontFile) : fontFile_(fontFile) {
+Ui::Ui(const JapaneseFontFiles& fonts) : fonts_(fonts) {
   for (int c = 0x20; c < 0x7F; ++c) characters_.set(static_cast<size_t>(c));
   atlas_.Flags = ImFontAtlasFlags_NoBakedLines | ImFontAtlasFlags_NoMouseCursors;
   atlas_.TexGlyphPadding = 1;
@@ -271,23 +274,23 @@ void Ui::buildGlyphs() {
 
   atlas_.Clear();
   atlas_.FontBuilderIO = ImGuiFreeType::GetBuilderForFreeType();
-  const FontFile& file = fontFileOnce(fontFile_);
-  ImFontConfig config;
-  config.FontBuilderFlags = ImGuiFreeTypeBuilderFlags_NoAutoHint;
-  config.PixelSnapH = true;
-  if (file.data.empty()) {
-    atlas_.AddFontDefault();
-  } else {
-    const float size = static_cast<float>(fontHeight_) * file.emToLine;
-    const int bytes = static_cast<int>(file.data.size());
-    atlas_.AddFontFromMemoryTTF(file.data.data(), bytes, size, &config, ranges.Data);
-    config.FontBuilderFlags |= ImGuiFreeTypeBuilderFlags_Bold;
-    atlas_.AddFontFromMemoryTTF(file.data.data(), bytes, size, &config, ranges.Data);
-  }
+  const auto add = [&](const std::string& path, unsigned int flags) {
+    const FontFile& file = fontFileOnce(path);
+    if (file.data.empty()) return atlas_.AddFontDefault();
+    ImFontConfig config;
+    config.FontBuilderFlags = ImGuiFreeTypeBuilderFlags_NoAutoHint | flags;
+    config.PixelSnapH = true;
+    return atlas_.AddFontFromMemoryTTF(file.data.data(), static_cast<int>(file.data.size()),
+                                       static_cast<float>(fontHeight_) * file.emToLine, &config, ranges.Data);
+  };
+  add(fonts_.proportional, 0);
+  bold_ = add(fonts_.proportional, ImGuiFreeTypeBuilderFlags_Bold);
+  fixed_ = fixedWanted_ ? add(fonts_.fixed, 0) : nullptr;
   atlas_.Build();
-  // What the atlas does not own it copies, and what it owns it frees: so it owned the file until now.
+  // What the atlas does not own it copies, and what it owns it frees: so it owned the files until now.
   for (ImFontConfig& used : atlas_.ConfigData) {
-    if (used.FontData == file.data.data()) used.FontData = nullptr;
+    const auto isOurs = [&](const std::string& path) { return used.FontData == fontFileOnce(path).data.data(); };
+    if (isOurs(fonts_.proportional) || (fixedWanted_ && isOurs(fonts_.fixed))) used.FontData = nullptr;
   }
   // Lines stand apart by a third of the characters' height, and each character in the middle of its line.
   const auto line = std::round(static_cast<float>(fontHeight_) * 4 / 3);
@@ -299,10 +302,14 @@ void Ui::buildGlyphs() {
     }
     font->FontSize = line;
   }
-  bold_ = atlas_.Fonts.back();
   glyphsMissing_ = false;
   dropTexture();
   setStyle(static_cast<float>(fontHeight_));
+}
+
+ImFont* Ui::fixed() {
+  if (!std::exchange(fixedWanted_, true)) glyphsMissing_ = true;
+  return fixed_ ? fixed_ : ImGui::GetFont();
 }
 
 const std::string& Ui::use(const std::string& utf8) {

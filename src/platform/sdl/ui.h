@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "base/rect.h"
+#include "platform/fonts.h"
 
 namespace vn {
 
@@ -24,8 +25,8 @@ void drawShadow(ImDrawList& draw, ImVec2 from, ImVec2 to, int width);
 
 class Ui {
  public:
-  // `fontFile` is a host path; without one only plain Latin text can be read.
-  explicit Ui(const std::string& fontFile);
+  // Without font files only plain Latin text can be read.
+  explicit Ui(const JapaneseFontFiles& fonts);
   ~Ui();
   Ui(const Ui&) = delete;
 
@@ -47,6 +48,7 @@ class Ui {
   // Inside `draw`.
   const std::string& use(const std::string& utf8);  // gives its characters glyphs
   ImFont* bold() const { return bold_; }
+  ImFont* fixed();                    // for texts in columns
   bool keyPressed(SDL_Scancode key);  // once
   const std::vector<SDL_Scancode>& pressedKeys() const { return pressedKeys_; }
   void forgetKeys() { pressedKeys_.clear(); }
@@ -69,11 +71,11 @@ class Ui {
 
   ImGuiContext* context_;
   ImFontAtlas atlas_;
-  ImFont* bold_ = nullptr;
-  const std::string fontFile_;
+  ImFont *bold_ = nullptr, *fixed_ = nullptr;
+  const JapaneseFontFiles fonts_;
   int32_t fontHeight_ = 16;
   std::bitset<0x10000> characters_;
-  bool glyphsMissing_ = true, wantsText_ = false, overText_ = false;
+  bool glyphsMissing_ = true, fixedWanted_ = false, wantsText_ = false, overText_ = false;
   uint64_t lastTime_ = 0;
 
   std::vector<SDL_Scancode> pressedKeys_;
