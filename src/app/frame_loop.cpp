@@ -11,6 +11,8 @@ int FrameLoop::RunFrame() {
   FramePacer& pacer = app_.timing.pacer;
   if (app_.stop.unwinds()) return refuse();
   app_.screen.ShowDrawn();
+  // Games may switch pacing off; that is no reason to keep the processor busy.
+  if (const uint64_t soonest = drawnAt_ + kTicksPerMillisecond; counter() < soonest) sleepUntil(soonest);
   for (;;) {
     handleEvents();
     if (app_.stop.unwinds()) return refuse();

@@ -9,8 +9,8 @@ namespace vn {
 
 class Platform;
 
-// `arguments` are those behind the program's name, in code page 932, but for the game's folder, which is a host path:
-// "/L" and the folder, or "/LFOLDER". Called at most once in a process.
+// `arguments` are those behind the program's name, as the host gives them: "/L" and the game's folder, or "/LFOLDER".
+// Without one the game lies beside the program. Called at most once in a process.
 int RunProgram(Platform& platform, const std::vector<std::string>& arguments);
 
 }  // namespace vn

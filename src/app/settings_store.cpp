@@ -21,7 +21,11 @@ constexpr int kLargestScreen = 8192;
 
 bool SettingsStore::ReadGameFiles() {
   MemoryBlock file;
-  const auto load = [&](const char* name) { return files_.LoadFile(name, heapBlocks(), file) == 0; };
+  const auto load = [&](const char* name) {
+    if (files_.LoadFile(name, heapBlocks(), file) == 0) return true;
+    logError("there is no " + std::string(name) + " in " + shown(files_.paths().baseDirectory()));
+    return false;
+  };
   const auto isSide = [](int side) { return side > 0 && side <= kLargestScreen; };
   AppRecord& app = settings.app;
   if (!load("SCRIPT\\YX_APP.SYS") || !readAppFile(file.bytes(), app) || !isSide(app.screenWidth) ||

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "app/game_app.h"
+#include "app/icon.h"
 #include "app/input_settings.h"
 #include "base/text.h"
 #include "display/kernels/area.h"
@@ -177,6 +178,7 @@ StartResult StartProgram(GameApp& app, const std::vector<std::string>& arguments
     app.messages.Show(sjis("ウィンドウの作成に失敗"), Icon::kError);
     return kNoWindow;
   }
+  app.platform.window().setIcon(makeIcon());
   if (app.log) app.log->WriteDevices();
   if (!setFirstScreenMode(app)) return kNoScreenMode;
   if (app.log) app.log->WriteScreen();
@@ -190,7 +192,9 @@ StartResult StartScripts(GameApp& app) {
     app.messages.Show(sjis(reason), Icon::kError);
     return kScriptsFailed;
   };
-  app.world = std::make_unique<ScriptWorld>();
+  constexpr uint64_t kSecond = 10'000'000;  // of the calendar
+  const auto generation = static_cast<uint32_t>(currentMoment().ticks / kSecond);
+  app.world.reset(new ScriptWorld{.memory = {}, .handles = HandleTable(generation)});
   app.game = std::make_unique<Game>(app.services());
   if (app.firstCanvas) app.game->screen.AddImage(std::move(app.firstCanvas));
   ScriptEngine& scripts = app.game->scripts;
