@@ -1,0 +1,382 @@
+// The line along the coast with its one carriage, and the sea that glows when every lamp is out.
+#include <algorithm>
+#include <cmath>
+
+#include "noise.h"
+#include "paper.h"
+#include "pictures.h"
+
+namespace vn::demo {
+
+namespace {
+
+constexpr double kShore = 506;  // the foot of the wall on which the line runs
+
+struct Look {
+  std::vector<Stop> sky, hills, sea;  // hills: from the farthest to the nearest
+  Color wall, trees, air, glitter, light;
+  double lit = 1, rain = 1, sun = 0;
+};
+
+void paintHills(Canvas& canvas, const Look& look) {
+  Random random(31);
+  for (uint32_t row = 0; row < 5; ++row) {
+    const double foot = mix(372, 470, row / 4.0), height = mix(60, 190, row / 4.0), start = mix(520, 760, row / 4.0);
+    std::vector<Knot> knots{{start - 190, foot + 30, true}};
+    for (int i = 0; i <= 7; ++i) {
+      const double part = i / 7.0;
+      knots.push_back({mix(start - 80, 1330, part), foot - height * std::pow(part, 0.75) * random(0.78, 1.08)});
+    }
+    knots.push_back({1330, foot + 30, true});
+    const Color color = between(look.hills, row / 4.0);
+    lay(canvas, smooth(knots), downwards(foot - height, foot + 10, {{0, color}, {1, mix(color, look.air, 0.55)}}),
+        {.shadow = 10, .shadowStrength = 0.18, .rough = 1.6, .rim = 0.07, .seed = 70 + row});
+  }
+}
+
+void paintPine(Canvas& canvas, Vec foot, double size, const Look& look, uint32_t seed) {
+  Random random(seed);
+  const double lean = random(-0.18, 0.02) * size;
+  canvas.fill(stroke({{foot.x, foot.y, size * 0.06},
+                      {foot.x + lean * 0.3, foot.y - size * 0.5, size * 0.045},
+                      {foot.x + lean, foot.y - size, size * 0.02}}),
+              mix(look.trees, kNight, 0.3));
+  for (int bough = 0; bough < 6; ++bough) {  // flat cushions of needles
+    const double up = mix(0.38, 1.02, bough / 5.0), half = size * mix(0.34, 0.13, bough / 5.0) * random(0.8, 1.15);
+    const double x = foot.x + lean * up + random(-0.09, 0.09) * size, y = foot.y - size * up;
+    lay(canvas,
+        smooth({{x - half, y + half * 0.12},
+                {x - half * 0.6, y - half * 0.2},
+                {x, y - half * 0.36},
+                {x + half * 0.7, y - half * 0.16},
+                {x + half, y + half * 0.14},
+                {x, y + half * 0.2}}),
+        mix(look.trees, look.air, 0.04 * bough),
+        {.shadow = 3, .shadowStrength = 0.3, .rough = 1.8, .rim = 0.12, .seed = seed + bough});
+  }
+}
+
+void paintTrain(Canvas& canvas, const Look& look) {
+  const double left = 330, right = 700, top = 388, foot = 462;
+  const Color cream = mix(look.air, rgb(0xF0E2C4), 0.62), red = mix(look.air, rgb(0xB83A30), 0.8);
+  for (const double x : {380.0, 420.0, 610.0, 650.0})
+    lay(canvas, ellipse(x, foot + 1, 8.5), mix(kNight, look.air, 0.12), {.shadow = 0, .rough = 0});
+  lay(canvas, box(left + 14, foot - 10, right - left - 28, 12, 2), mix(kNight, look.air, 0.2), {.shadow = 4});
+  const Shape body = smooth({{left + 4, foot - 8, true},
+                             {left, top + 34},
+                             {left + 9, top + 6},
+                             {left + 24, top, true},
+                             {right - 24, top, true},
+                             {right - 9, top + 6},
+                             {right, top + 34},
+                             {right - 4, foot - 8, true}});
+  lay(canvas, body,
+      downwards(top, foot,
+                {{0, mix(cream, kNight, 0.25)}, {0.16, cream}, {0.62, cream}, {0.63, red}, {1, mix(red, kNight, 0.3)}}),
+      {.shadow = 6, .rough = 0.3, .rim = 0.3});
+  const Color pane = mix(mix(look.air, kNight, 0.4), rgb(0xFFDE94), look.lit);
+  for (int i = 0; i < 9; ++i) {
+    const double x = left + 44 + i * 32;
+    const bool door = i == 0 || i == 8;
+    lay(canvas, box(x, top + 14, door ? 18 : 25, door ? 44 : 23, 2),
+        downwards(top + 12, top + 38, {{0, mix(pane, rgb(0xFFF6DC), 0.5 * look.lit)}, {1, pane}}),
+        {.shadow = 0, .rough = 0.2, .rim = 0.2});
+  }
+  lay(canvas, box(left + 10, top + 13, 21, 25, 3), pane, {.shadow = 0, .rough = 0.2});
+  lay(canvas, box(right - 32, top + 13, 21, 25, 3), pane, {.shadow = 0, .rough = 0.2});
+  // The one who travels.
+  const double x = left + 44 + 5 * 32 + 13;
+  canvas.fill(Mask(ellipse(x, top + 27, 4.5, 5.5)).within(Mask(box(x - 12, top + 14, 25, 23))), rgb(0x4A2A24), 0.9);
+  canvas.fill(Mask(ellipse(x, top + 40, 9, 9)).within(Mask(box(x - 12, top + 14, 25, 23))), rgb(0x4A2A24), 0.9);
+  canvas.fill(ellipse(left + 5, foot - 22, 4), rgb(0xFFF6D8));
+}
+
+Canvas paintCoast(const Look& look) {
+  Canvas canvas(kWidth, kHeight), things(kWidth, kHeight);
+  const double horizon = 392;
+  canvas.fillAll(fibres(downwards(0, horizon, look.sky), 0.05, 12));
+  if (look.sun > 0) {
+    glow(canvas, {196, horizon - 8}, 820, 470, rgb(0xFFB070), 0.7);
+    glow(canvas, {196, horizon - 8}, 240, 210, rgb(0xFFE2A8), 0.8);
+    lay(canvas, ellipse(196, horizon - 10, 36), rgb(0xFFF7DC), {.shadow = 0, .fibre = 0.02, .rim = 0});
+  }
+  Random random(77);
+  for (uint32_t bank = 0; bank < 10; ++bank) {
+    const double y = mix(66, horizon - 30, bank / 9.0), height = mix(80, 14, bank / 9.0), x = random(-300, 700),
+                 width = random(600, 1100);
+    std::vector<Knot> knots{{x, y, true}};
+    for (int i = 1; i < 9; ++i)
+      knots.push_back(
+          {x + width * (i + random(-0.3, 0.3)) / 9, y - height * std::sin(i / 9.0 * 3.14) * random(0.45, 1)});
+    knots.push_back({x + width, y, true});
+    const Color color = mix(between(look.sky, bank / 9.0), look.sun > 0 ? rgb(0xF49A84) : kNight, 0.34);
+    canvas.fill(Mask(smooth(knots)).blurred(1.6),
+                fibres(downwards(y - height, y + 4, {{0, color}, {1, mix(color, look.air, 0.6)}}), 0.06, 40 + bank),
+                0.65);
+  }
+  lay(canvas, box(-10, horizon, 1300, 400), downwards(horizon, 720, look.sea), {.shadow = 0, .rough = 0, .rim = 0.15});
+
+  paintHills(things, look);
+  lay(things,
+      smooth({{-20, 474, true},
+              {300, 470},
+              {700, 462, true},
+              {1320, 462, true},
+              {1320, kShore, true},
+              {-20, kShore, true}}),
+      downwards(462, kShore, {{0, mix(look.wall, look.air, 0.3)}, {1, mix(look.wall, kNight, 0.35)}}),
+      {.shadow = 8, .rim = 0.25});
+  for (int row = 0; row < 3; ++row)  // the stones of the wall
+    for (int i = 0; i < 34; ++i) things.fill(box(-14 + i * 40 + row % 2 * 19, 476 + row * 10, 1.2, 9), kNight, 0.3);
+  for (int row = 0; row < 3; ++row) things.fill(box(-10, 475 + row * 10, 1300, 1.1), kNight, 0.3);
+  things.fill(box(-10, 463, 1300, 2), mix(look.air, rgb(0xC8D0D0), 0.5), 0.8);
+  for (int i = 0; i < 6; ++i) {  // poles and their wires
+    const double x = 92 + i * 232;
+    things.fill(polygon({{x - 2.2, 464}, {x - 1.4, 318}, {x + 1.4, 318}, {x + 2.2, 464}}),
+                mix(look.trees, kNight, 0.2));
+    things.fill(box(x - 13, 326, 26, 2.4), mix(look.trees, kNight, 0.2));
+    for (const double arm : {-11.0, 11.0})
+      things.fill(stroke({{x + arm, 326, 1.1}, {x + 116 + arm, 344, 1.1}, {x + 232 + arm, 326, 1.1}}),
+                  mix(look.trees, kNight, 0.2), 0.7);
+  }
+  paintTrain(things, look);
+  const Vec pines[] = {{820, 468}, {905, 466}, {985, 470}, {1090, 468}, {1190, 470}, {1262, 468}};
+  for (uint32_t i = 0; i < std::size(pines); ++i)
+    paintPine(things, pines[i], 96 + 26 * i + (i % 2) * 24, look, 90 + i * 10);
+
+  mirror(canvas, things, {.base = kShore - 2, .stretch = 0.9, .strength = 0.75, .reach = 190, .sway = 0.16});
+  ripples(canvas, {-40, kShore + 2, 1320, 740, 420, 230, 5, 23}, look.glitter, 0.2);
+  ripples(canvas, {-40, horizon + 2, 420, kShore, 130, 90, 2.4, 24}, look.glitter, 0.25);
+  if (look.sun > 0) ripples(canvas, {120, horizon + 2, 272, 720, 300, 150, 6, 25}, rgb(0xFFE6B0), 0.6);
+  canvas.draw(things);
+  if (look.lit > 0) {
+    glow(canvas, {515, 415}, 330, 150, rgb(0xFFAA4A), 0.5 * look.lit);
+    ripples(canvas, {360, kShore + 6, 690, 690, 170, 90, 5, 26}, rgb(0xFFCB80), 0.5 * look.lit);
+    canvas.fill(Mask(polygon({{336, 440}, {-60, 400}, {-60, 500}})).blurred(7),
+                across({336, 0}, {-40, 0}, {{0, rgb(0xFFE9B8, 0.55)}, {1, rgb(0xFFE9B8, 0)}}), look.lit,
+                Blend::kScreen);
+  }
+  if (look.rain > 0)
+    rain(canvas,
+         {.drops = 1000, .slant = 0.2, .shortest = 14, .longest = 64, .strength = 0.26 * look.rain, .seed = 33});
+  return canvas;
+}
+
+void paintStars(Canvas& canvas, double horizon) {
+  // The milky way: a bank of light with dark lanes.
+  Mask way(0, 0, kWidth, static_cast<int>(horizon));
+  for (int y = 0; y < way.height; ++y) {
+    for (int x = 0; x < way.width; ++x) {
+      const double off = (y - 330 + (x - 200) * 0.42) / 120, band = std::exp(-off * off);
+      const double cloud = clouds(x / 210.0, y / 120.0, 61), lane = clouds(x / 90.0 + 9, y / 60.0, 62);
+      way.cover[size_t(y) * kWidth + x] =
+          static_cast<float>(std::clamp(band * (cloud * 1.5 - 0.25) * (1.25 - lane), 0.0, 1.0));
+    }
+  }
+  canvas.fill(way, downwards(0, horizon, {{0, rgb(0x8FA8E8)}, {1, rgb(0xB8C8E0)}}), 0.62, Blend::kScreen);
+  Random random(63);
+  for (int i = 0; i < 1500; ++i) {
+    const double x = random(0, kWidth), y = random(0, horizon), bright = std::pow(random(0, 1), 5);
+    const double off = (y - 330 + (x - 200) * 0.42) / 150;
+    if (random(0, 1) > 0.35 + std::exp(-off * off)) continue;
+    const double fade = std::min(1.0, (horizon - y) / 90);
+    canvas.fill(ellipse(x, y, 0.5 + 1.3 * bright), mix(rgb(0xDCE8FF), rgb(0xFFE8CC), random(0, 1)),
+                (0.3 + 0.7 * bright) * fade);
+    if (bright > 0.55) glow(canvas, {x, y}, 9, 9, rgb(0xBCD0FF), 0.5 * fade);
+  }
+}
+
+// A sheet with the light of the sea behind it.
+void layDark(Group& group, const Shape& shape, Color color, uint32_t seed = 1) {
+  group.lay(shape, color,
+            {.shadow = 3, .shadowStrength = 0.35, .rough = 0.3, .rim = 0.55, .rimColor = rgb(0x6FE8F0), .seed = seed});
+}
+
+// Three who look at the sea, seen from behind: `at` is the ground under them.
+void paintWatchers(Canvas& canvas) {
+  const Color navy = rgb(0x141E3A), hair = rgb(0x10131F), yellow = rgb(0x7A6226), coat = rgb(0x27304C),
+              skin = rgb(0x4E4448);
+  Group master(canvas, {0, 0}, 0, 1, 1, {452, 700}), girl(canvas, {0, 0}, 0, 1, 1, {592, 700}),
+      traveller(canvas, {0, 0}, 0, 1, 1, {720, 700});
+
+  layDark(master, box(-15, -300, 30, 40), skin);
+  layDark(master,
+          smooth({{-20, -276, true},
+                  {-56, -262},
+                  {-74, -232},
+                  {-80, -150},
+                  {-76, -60},
+                  {-70, 30, true},
+                  {70, 30, true},
+                  {76, -60},
+                  {80, -150},
+                  {74, -232},
+                  {56, -262},
+                  {20, -276, true}}),
+          navy);
+  for (const double side : {-1.0, 1.0})
+    master.draw(stroke({{side * 52, -236, 1}, {side * 55, -150, 2}, {side * 52, -20, 2}}), kNight, 0.6);
+  master.draw(stroke({{0, -262, 1}, {0, -20, 2}}), kNight, 0.5);
+  for (const double side : {-1.0, 1.0}) layDark(master, ellipse(side * 33, -306, 6, 10), skin);
+  layDark(master,
+          smooth({{-31, -326, true}, {-32, -300}, {-20, -284}, {0, -280}, {20, -284}, {32, -300}, {31, -326, true}}),
+          rgb(0x39414E));
+  master.soft(ellipse(0, -292, 20, 9), 4, rgb(0x6A7682), 0.5);
+  layDark(master,
+          smooth({{-34, -326, true},
+                  {-46, -350},
+                  {-28, -366},
+                  {0, -371},
+                  {28, -366},
+                  {46, -350},
+                  {34, -326, true},
+                  {0, -321}}),
+          navy);
+  layDark(master,
+          smooth({{-34, -332, true}, {0, -326}, {34, -332, true}, {34, -316, true}, {0, -310}, {-34, -316, true}}),
+          rgb(0x5A2428));
+
+  layDark(girl,
+          smooth({{-16, -196, true},
+                  {-42, -184},
+                  {-54, -158},
+                  {-60, -80},
+                  {-68, 30, true},
+                  {68, 30, true},
+                  {60, -80},
+                  {54, -158},
+                  {42, -184},
+                  {16, -196, true}}),
+          yellow);
+  for (const double side : {-1.0, 1.0})
+    girl.draw(stroke({{side * 37, -162, 1}, {side * 41, -100, 2}, {side * 43, -10, 2}}), kNight, 0.5);
+  layDark(girl, smooth({{-36, -186}, {-24, -206}, {24, -206}, {36, -186}, {22, -152}, {0, -142}, {-22, -152}}),
+          mix(yellow, kNight, 0.25));
+  layDark(girl,
+          smooth({{0, -284},
+                  {-32, -274},
+                  {-44, -244},
+                  {-47, -212},
+                  {-36, -190},
+                  {0, -186},
+                  {36, -190},
+                  {47, -212},
+                  {44, -244},
+                  {32, -274}}),
+          hair);
+
+  layDark(traveller,
+          smooth({{-16, -262, true},
+                  {-44, -250},
+                  {-58, -224},
+                  {-62, -160},
+                  {-56, -110},
+                  {-66, 30, true},
+                  {66, 30, true},
+                  {56, -110},
+                  {62, -160},
+                  {58, -224},
+                  {44, -250},
+                  {16, -262, true}}),
+          coat);
+  for (const double side : {-1.0, 1.0})
+    traveller.draw(stroke({{side * 40, -226, 1}, {side * 43, -160, 2}, {side * 40, -100, 1.4}}), kNight, 0.6);
+  traveller.draw(stroke({{-54, -116, 7}, {0, -111, 8}, {54, -116, 7}}), mix(coat, kNight, 0.5));
+  layDark(traveller,
+          smooth({{0, -356},
+                  {-28, -347},
+                  {-38, -318},
+                  {-40, -270},
+                  {-34, -232},
+                  {-18, -214},
+                  {4, -210},
+                  {24, -216},
+                  {35, -236},
+                  {40, -270},
+                  {38, -318},
+                  {28, -347}}),
+          hair);
+  for (const double x : {-16.0, -3.0, 12.0})
+    traveller.draw(stroke({{x * 0.6, -340, 0.6}, {x, -290, 1.6}, {x * 1.1, -226, 0.6}}), rgb(0x4A7A90), 0.2);
+}
+
+}  // namespace
+
+Canvas trainInRain() {
+  return paintCoast({.sky = {{0, rgb(0x0C1530)}, {0.5, rgb(0x1B304E)}, {1, rgb(0x4A6B7E)}},
+                     .hills = {{0, rgb(0x3A586C)}, {0.5, rgb(0x22394E)}, {1, rgb(0x121F30)}},
+                     .sea = {{0, rgb(0x456A7C)}, {0.3, rgb(0x1F3C54)}, {1, rgb(0x0C1A2E)}},
+                     .wall = rgb(0x3A4650),
+                     .trees = rgb(0x14242E),
+                     .air = rgb(0x4A6C7C),
+                     .glitter = rgb(0xA8CCD4),
+                     .light = rgb(0xFFC878)});
+}
+
+Canvas trainAtDawn() {
+  return paintCoast({.sky = {{0, rgb(0x7EA6C4)}, {0.45, rgb(0xC7C6CC)}, {0.8, rgb(0xF6C9A4)}, {1, rgb(0xFFD9A0)}},
+                     .hills = {{0, rgb(0xA8A2B4)}, {0.5, rgb(0x6E7A92)}, {1, rgb(0x48586C)}},
+                     .sea = {{0, rgb(0xF0C4A0)}, {0.3, rgb(0x9FB0B8)}, {1, rgb(0x3E7088)}},
+                     .wall = rgb(0x9A8C84),
+                     .trees = rgb(0x3A5250),
+                     .air = rgb(0xEBC4AA),
+                     .glitter = rgb(0xFFF0DC),
+                     .light = rgb(0xFFC878),
+                     .lit = 0.25,
+                     .rain = 0,
+                     .sun = 1});
+}
+
+Canvas seaFire() {
+  constexpr double kHorizon = 300;
+  Canvas canvas(kWidth, kHeight);
+  canvas.fillAll(
+      fibres(downwards(0, kHorizon, {{0, rgb(0x050A1C)}, {0.6, rgb(0x0D1C3A)}, {1, rgb(0x1E3A58)}}), 0.05, 3));
+  paintStars(canvas, kHorizon);
+  lay(canvas, smooth({{800, 303, true}, {900, 286}, {1000, 268}, {1120, 274}, {1300, 240}, {1300, 303, true}}),
+      downwards(240, 303, {{0, rgb(0x0C1830)}, {1, rgb(0x12243C)}}), {.shadow = 0, .rim = 0.08});
+  lay(canvas, box(-10, kHorizon, 1300, 430),
+      downwards(kHorizon, 700, {{0, rgb(0x17324C)}, {0.25, rgb(0x0A1C34)}, {1, rgb(0x04101F)}}),
+      {.shadow = 0, .rough = 0, .rim = 0.15});
+
+  // Each crest breaks in cold fire, the nearer the brighter.
+  Canvas fire(kWidth, kHeight);
+  for (int y = static_cast<int>(kHorizon) + 1; y < 640; ++y) {
+    const double down = (y - kHorizon) / 320, far = 1 / (down + 0.05);
+    for (int x = 0; x < kWidth; ++x) {
+      const double along = (x - 640) * far / 260, bend = clouds(along * 0.55 + 40, far * 0.9, 67, 3);
+      const double phase = far * 3.4 + bend * 2.6,
+                   crest = std::pow(0.5 + 0.5 * std::sin(phase * 6.2832), 8 + 26 * down);
+      const double patch = std::clamp(clouds(along * 0.8, std::floor(phase + 0.25) * 3.7, 68, 3) * 3.4 - 1.2, 0.0, 1.0);
+      const double foam = 0.55 + 0.9 * (clouds(along * 9, far * 16, 69, 3) - 0.2);
+      const double light = crest * patch * foam * std::min(1.0, 0.25 + down * 1.5);
+      const Color color = mix(rgb(0x1C8CD8), rgb(0xE4FFFA), std::clamp(light * 1.15 - 0.1, 0.0, 1.0));
+      const auto part = static_cast<float>(std::clamp(light * 1.6, 0.0, 1.0));
+      fire.pixels[size_t(y) * kWidth + x] = {color.r * part, color.g * part, color.b * part, 1};
+    }
+  }
+  const Canvas halo = fire.blurred(16, 12);
+  const auto shine = [&](const Canvas& from, double strength) {
+    canvas.fill(
+        box(0, kHorizon, kWidth, 420), [&](Vec at) { return from.pixels[size_t(at.y) * kWidth + size_t(at.x)]; },
+        strength, Blend::kScreen);
+  };
+  shine(halo, 1);
+  shine(halo, 0.6);
+  shine(fire, 1);
+  Random random(64);
+  for (int i = 0; i < 1500; ++i) {
+    const double near = std::pow(random(0, 1), 1.4), y = mix(kHorizon + 4, 640, near);
+    const double x = random(0, kWidth);
+    if (clouds(x / 170, y / 30, 66, 3) < 0.5) continue;
+    canvas.fill(ellipse(x, y, 0.5 + random(0, 2.2) * near, 0.4 + random(0, 1) * near), rgb(0x9CFBFF), random(0.2, 0.9),
+                Blend::kScreen);
+  }
+
+  lay(canvas, box(-10, 640, 1300, 120), downwards(640, 720, {{0, rgb(0x0B1526)}, {1, rgb(0x04080F)}}),
+      {.shadow = 8, .shadowAt = {0, -4}, .rim = 0.5, .rimColor = rgb(0x6FE8F0)});
+  paintWatchers(canvas);
+  return canvas;
+}
+
+}  // namespace vn::demo

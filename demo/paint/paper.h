@@ -1,0 +1,85 @@
+// The look of the whole game: sheets of coloured paper, cut by hand, laid over each other, with light between them.
+#pragma once
+
+#include "canvas.h"
+
+namespace vn::demo {
+
+constexpr Color kNight{0.02f, 0.027f, 0.06f, 1};
+
+struct Sheet {
+  double shadow = 9, shadowStrength = 0.35;  // on what lies below
+  Vec shadowAt{0, 4};
+  double rough = 0.7;   // how far the scissors stray
+  double fibre = 0.06;  // how much the paper's fibres show
+  double rim = 0.10;    // the lit upper edge
+  Color rimColor{1, 1, 1, 1};
+  uint32_t seed = 1;
+};
+
+void lay(Canvas& canvas, const Shape& shape, const Paint& paint, const Sheet& sheet = {});
+Paint fibres(const Paint& paint, double strength, uint32_t seed);
+
+// Sheets that belong together: moved to `at`, of one size, and leaning the same way, seen from the pivot.
+class Group {
+ public:
+  Group(Canvas& canvas, Vec pivot, double tilt = 0, double wide = 1, double high = 1, Vec at = {})
+      : canvas_(canvas), pivot_(pivot), at_(at), tilt_(tilt), wide_(wide), high_(high) {}
+
+  void lay(const Shape& shape, const Paint& paint, const Sheet& sheet = {}) {
+    demo::lay(canvas_, placed(shape), paint, sheet);
+  }
+  void draw(const Shape& shape, const Paint& paint, double strength = 1, Blend blend = Blend::kOver) {
+    canvas_.fill(placed(shape), paint, strength, blend);
+  }
+  void soft(const Shape& shape, double blur, const Paint& paint, double strength, Blend blend = Blend::kOver) {
+    canvas_.fill(Mask(placed(shape)).blurred(blur), paint, strength, blend);
+  }
+  // A soft shadow inside the shape's edge, on the side away from `light`.
+  void turnEdge(const Shape& shape, Vec light, double blur, Color shadow, double strength) {
+    const Mask mask(placed(shape));
+    const Mask lit = mask.blurred(blur).moved(static_cast<int>(light.x), static_cast<int>(light.y));
+    canvas_.fill(mask.without(lit), shadow, strength, Blend::kMultiply);
+  }
+  Shape placed(const Shape& shape) const {
+    return shape.scaled(wide_, high_, pivot_).turned(tilt_, pivot_).moved(at_.x, at_.y);
+  }
+
+ private:
+  Canvas& canvas_;
+  Vec pivot_, at_;
+  double tilt_, wide_, high_;
+};
+
+// Light in the air: brightest in the middle, gone at the radius.
+void glow(Canvas& canvas, Vec at, double radiusX, double radiusY, Color color, double strength);
+
+// Water, or a wet floor, mirrors a thing that stands on it.
+struct Mirror {
+  double base = 0;                     // the first row that mirrors
+  double from = 0;                     // the row that it shows; 0: the same
+  double stretch = 1;                  // rows of the thing for each row of the mirror
+  double strength = 0.5, reach = 130;  // how far it is seen
+  double sway = 0.1;                   // to the sides, more with each row
+};
+void mirror(Canvas& canvas, const Canvas& thing, const Mirror& mirror);
+
+struct Rain {
+  int drops = 900;
+  double slant = 0.12, shortest = 18, longest = 60;
+  Color color{0.75f, 0.85f, 0.95f, 1};
+  double strength = 0.28;
+  uint32_t seed = 5;
+};
+void rain(Canvas& canvas, const Rain& rain);
+
+// Short level strokes as on old prints of water, wider towards the bottom of the box.
+struct Ripples {
+  double left = 0, top = 0, right = 0, bottom = 0;
+  int count = 100;
+  double length = 40, thickness = 2;  // at the bottom
+  uint32_t seed = 3;
+};
+void ripples(Canvas& canvas, const Ripples& ripples, const Paint& paint, double strength, Blend blend = Blend::kOver);
+
+}  // namespace vn::demo

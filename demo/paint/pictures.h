@@ -1,0 +1,36 @@
+// Every picture of the game, each painted by one function.
+#pragma once
+
+#include "canvas.h"
+
+namespace vn::demo {
+
+constexpr int kWidth = 1280, kHeight = 720;
+
+// The platform by the sea (platform.cpp).
+Canvas platformInRain();
+Canvas platformAtDawn();
+Canvas platformLongAgo();
+Canvas title();
+
+// The line along the coast, and the sea at night (coast.cpp).
+Canvas trainInRain();
+Canvas trainAtDawn();
+Canvas seaFire();
+
+// Inside (rooms.cpp).
+Canvas carriage();
+Canvas waitingRoom();
+Canvas waitingRoomWithAll();  // the tenth umbrella is back
+
+// The people (figures.cpp).
+Canvas nagiSmiling();
+Canvas nagiLaughing();
+Canvas nagiSurprised();
+Canvas nagiQuiet();
+Canvas masterSmiling();
+Canvas masterCalm();
+Canvas masterQuiet();
+Canvas masterSurprised();
+
+}  // namespace vn::demo

@@ -1,0 +1,323 @@
+// The platform at the end of the line, and the sea behind it: in the rain, at dawn, long ago, and on the title.
+#include <algorithm>
+#include <cmath>
+
+#include "letters.h"
+#include "noise.h"
+#include "paper.h"
+#include "pictures.h"
+
+namespace vn::demo {
+
+namespace {
+
+constexpr double kHorizon = 352, kEdge = 468;  // where the sea ends, and where the platform begins
+constexpr Vec kLamp{792, 176};
+
+struct Look {
+  std::vector<Stop> sky;     // from the top to the horizon
+  std::vector<Stop> clouds;  // from the highest bank to the lowest
+  std::vector<Stop> sea;     // from the horizon to the platform
+  Color far, near;           // headlands
+  Color glitter;             // on the water
+  std::vector<Stop> floor;   // from the edge to the viewer
+  Color wood, roof;
+  Color air;  // what the distance fades into
+  Color light = rgb(0xFFB45E);
+  double lamp = 1, rain = 1, sun = 0;
+};
+
+// --- What lies behind the platform.
+
+void paintClouds(Canvas& canvas, const Look& look) {
+  Random random(8);
+  for (int bank = 0; bank < 11; ++bank) {
+    const double y = mix(128, kHorizon - 14, bank / 10.0), height = mix(84, 12, bank / 10.0);
+    const double x = random(-260, 760), width = random(560, 1000);
+    std::vector<Knot> knots{{x, y, true}};
+    for (int i = 1; i < 9; ++i)
+      knots.push_back(
+          {x + width * (i + random(-0.3, 0.3)) / 9, y - height * std::sin(i / 9.0 * 3.14) * random(0.45, 1)});
+    knots.push_back({x + width, y, true});
+    knots.push_back({x + width * 0.55, y + height * 0.12});
+    const Color color = between(look.clouds, bank / 10.0);
+    canvas.fill(Mask(smooth(knots)).blurred(1.6),
+                fibres(downwards(y - height, y + 4, {{0, color}, {1, mix(color, look.air, 0.75)}}), 0.06, 4u + bank),
+                color.a);
+  }
+}
+
+void paintSun(Canvas& canvas, const Look& look) {
+  if (look.sun <= 0) return;
+  const Vec sun{700, kHorizon - 6};
+  glow(canvas, sun, 760, 420, rgb(0xFFB070), 0.75 * look.sun);
+  glow(canvas, sun, 230, 200, rgb(0xFFE2A8), 0.8 * look.sun);
+  lay(canvas, ellipse(sun.x, sun.y, 34), rgb(0xFFF7DC), {.shadow = 0, .fibre = 0.02, .rim = 0});
+}
+
+void paintLand(Canvas& canvas, const Look& look) {
+  const Sheet flat{.shadow = 0, .rim = 0.05};
+  lay(canvas,
+      smooth({{800, 356, true}, {880, 336}, {960, 308}, {1040, 316}, {1150, 272}, {1300, 246}, {1300, 356, true}}),
+      downwards(246, 356, {{0, mix(look.far, look.air, 0.35)}, {1, mix(look.far, look.air, 0.85)}}), flat);
+  lay(canvas, smooth({{980, 356, true}, {1050, 338}, {1120, 330}, {1190, 306}, {1300, 300}, {1300, 356, true}}),
+      downwards(300, 356, {{0, look.far}, {1, mix(look.far, look.air, 0.6)}}), flat);
+  lay(canvas, smooth({{468, 355, true}, {492, 343}, {520, 338}, {552, 342}, {584, 351}, {604, 355, true}}),
+      downwards(336, 356, {{0, look.near}, {1, mix(look.near, look.air, 0.6)}}), flat);
+}
+
+void paintSea(Canvas& canvas, const Look& look) {
+  lay(canvas, box(-10, kHorizon, 1300, 200), downwards(kHorizon, kEdge, look.sea),
+      {.shadow = 0, .rough = 0, .rim = 0.12});
+  ripples(canvas, {-40, kHorizon + 3, 1320, kEdge + 6, 420, 150, 3.4, 3}, look.glitter, 0.24);
+  if (look.sun > 0) {
+    ripples(canvas, {640, kHorizon + 1, 760, kEdge + 6, 260, 110, 4, 9}, rgb(0xFFE6B0), 0.7 * look.sun);
+    ripples(canvas, {570, kHorizon + 8, 830, kEdge + 6, 160, 120, 4, 12}, rgb(0xFFC890), 0.4 * look.sun);
+  }
+  if (look.lamp > 0) ripples(canvas, {650, 400, 940, kEdge + 6, 90, 120, 3.4, 19}, look.light, 0.35 * look.lamp);
+}
+
+void paintFloor(Canvas& canvas, const Look& look) {
+  lay(canvas, box(-10, kEdge, 1300, 300), downwards(kEdge, 720, look.floor),
+      {.shadow = 12, .shadowStrength = 0.5, .shadowAt = {0, -6}, .rough = 0.4});
+  const Color line = mix(look.floor.front().color, rgb(0xF4F0E4), 0.5);
+  lay(canvas, box(-10, kEdge + 17, 1310, 9), line, {.shadow = 0, .rough = 0.8, .rim = 0});
+  for (int i = -9; i <= 9; ++i)  // the joints of the slabs
+    canvas.fill(stroke({{640 + i * 118.0, kEdge + 28, 1}, {640 + i * 205.0, 720, 2.6}}), kNight, 0.25);
+  canvas.fill(box(-10, 556, 1300, 1.5), kNight, 0.22);
+  canvas.fill(box(-10, 650, 1300, 2.2), kNight, 0.22);
+}
+
+// --- What stands on it.
+
+void paintSign(Canvas& canvas, const Look& look) {
+  const Color white = mix(look.air, rgb(0xF6F0E0), 0.72), ink = mix(look.air, rgb(0x17202E), 0.85);
+  for (const double x : {228.0, 404.0}) lay(canvas, box(x, 330, 9, 186), mix(look.wood, look.air, 0.2), {.shadow = 5});
+  lay(canvas, box(212, 312, 217, 106, 3), white, {.shadow = 7});
+  canvas.fill(box(212, 388, 217, 9), mix(look.air, rgb(0xB8402F), 0.85));
+  canvas.fill(write(U"ひざき", {244, 325}, 52, 5.6), ink);
+}
+
+void paintBench(Canvas& canvas, const Look& look) {
+  const Color lit = mix(look.wood, mix(look.air, rgb(0xC98A4A), look.lamp), 0.34);
+  for (const double x : {938.0, 1108.0}) {
+    lay(canvas, box(x, 452, 10, 92), mix(look.wood, kNight, 0.3), {.shadow = 5});
+    lay(canvas, box(x - 14, 503, 9, 52), mix(look.wood, kNight, 0.2), {.shadow = 5});
+  }
+  for (uint32_t slat = 0; slat < 3; ++slat)
+    lay(canvas, box(918, 446 + slat * 17, 220, 11, 2), lit, {.shadow = 4, .seed = 5 + slat});
+  lay(canvas, polygon({{922, 496}, {1134, 496}, {1146, 508}, {908, 508}}), mix(lit, rgb(0xFFFFFF), 0.06),
+      {.shadow = 8});
+}
+
+void paintRoof(Canvas& canvas, const Look& look) {
+  const Color dark = mix(look.roof, kNight, 0.35);
+  for (const double x : {96.0, 1176.0}) {
+    const double in = x < 640 ? 1 : -1, side = x < 640 ? x + 26 : x;
+    lay(canvas,
+        smooth({{side, 96, true},
+                {side + in * 92, 96, true},
+                {side + in * 64, 122},
+                {side + in * 24, 158},
+                {side + in * 6, 214},
+                {side, 236, true}}),
+        look.roof, {.shadow = 8});
+    lay(canvas, box(x, 60, 26, 560),
+        across({x, 0}, {x + 26, 0}, {{0, x < 640 ? dark : look.wood}, {1, x < 640 ? look.wood : dark}}),
+        {.shadow = 12});
+    lay(canvas, box(x - 9, 598, 44, 30, 3), dark, {.shadow = 10});
+  }
+  lay(canvas, box(-10, -10, 1300, 86), downwards(0, 80, {{0, mix(dark, kNight, 0.4)}, {1, dark}}),
+      {.shadow = 14, .shadowAt = {0, 8}});
+  for (uint32_t i = 0; i < 9; ++i) {
+    const double x = i * 160.0, far = 640 + (x - 24 - 640) * 0.94;
+    lay(canvas, polygon({{x - 20, -5}, {x + 6, -5}, {far + 10, 78}, {far - 10, 78}}), look.roof,
+        {.shadow = 6, .seed = 9 + i});
+  }
+  lay(canvas, box(-10, 74, 1300, 30), downwards(74, 104, {{0, mix(look.roof, look.wood, 0.6)}, {1, look.roof}}),
+      {.shadow = 12, .shadowAt = {0, 7}, .rim = 0.16});
+}
+
+void paintLamp(Canvas& canvas, const Look& look) {
+  const Color iron = rgb(0x1C2A33);
+  canvas.fill(stroke({{kLamp.x, 100, 3}, {kLamp.x, kLamp.y - 26, 3}}), iron);
+  lay(canvas, ellipse(kLamp.x, kLamp.y + 10, 13, 16), mix(look.light, rgb(0xFFF9E4), 0.85),
+      {.shadow = 0, .fibre = 0, .rim = 0});
+  const auto x = [&](double from) { return kLamp.x + from; };
+  const double y = kLamp.y;
+  lay(canvas,
+      smooth({{x(-46), y + 6, true},
+              {x(-36), y - 10},
+              {x(-12), y - 20},
+              {x(-8), y - 34, true},
+              {x(8), y - 34, true},
+              {x(12), y - 20},
+              {x(36), y - 10},
+              {x(46), y + 6, true}}),
+      downwards(y - 34, y + 6, {{0, iron}, {1, mix(iron, rgb(0x4E7A78), 0.7)}}), {.shadow = 4, .rim = 0.4});
+  glow(canvas, kLamp + Vec{0, 14}, 54, 50, rgb(0xFFF2D0), 0.8 * look.lamp);
+}
+
+void paintLight(Canvas& canvas, const Look& look) {
+  if (look.lamp <= 0) return;
+  glow(canvas, kLamp + Vec{0, 20}, 640, 470, mix(look.light, rgb(0xFF7A1E), 0.45), 0.42 * look.lamp);
+  glow(canvas, kLamp + Vec{0, 14}, 260, 230, look.light, 0.75 * look.lamp);
+}
+
+// --- The woman with the red umbrella, seen from behind; `at` is where she stands, and she is 300 high at size 1.
+void paintTraveller(Canvas& canvas, Vec at, double size, Color light) {
+  Group body(canvas, {0, 0}, 0, size, size, at), umbrella(canvas, {0, -190}, -6, size, size, at);
+  const Color coat = rgb(0x46567A), shoe = rgb(0x241C22), red = rgb(0xD8382C), deep = rgb(0x7E1E20);
+  const Vec shine{-3 * size, -2 * size};
+  for (const double side : {-1.0, 1.0}) {
+    body.lay(stroke({{side * 13, -70, 15}, {side * 12, -40, 12}, {side * 11, -12, 8}}), rgb(0x2A2630),
+             {.shadow = 2, .rough = 0, .rim = 0.1});
+    body.lay(smooth({{side * 11 - 8, -26, true},
+                     {side * 11 + 8, -26, true},
+                     {side * 12 + 9, -6},
+                     {side * 12, 2},
+                     {side * 12 - 9, -6}}),
+             shoe, {.shadow = 3, .rough = 0, .rim = 0.2});
+  }
+  const Shape back = smooth({{0, -212},
+                             {-26, -206},
+                             {-42, -186},
+                             {-46, -150},
+                             {-42, -112},
+                             {-50, -54, true},
+                             {0, -47},
+                             {50, -54, true},
+                             {42, -112},
+                             {46, -150},
+                             {42, -186},
+                             {26, -206}});
+  body.lay(back, across({-46, -210}, {50, -40}, {{0, mix(coat, light, 0.3)}, {0.5, coat}, {1, mix(coat, kNight, 0.4)}}),
+           {.shadow = 4, .rough = 0.3, .rim = 0.2});
+  body.turnEdge(back, shine * 2, 8 * size, kNight, 0.5);
+  for (const double side : {-1.0, 1.0})
+    body.draw(stroke({{side * 29, -180, 1}, {side * 31, -150, 1.8}, {side * 30, -108, 1}}), kNight, 0.45);
+  body.draw(stroke({{-40, -122, 6}, {0, -118, 7}, {40, -122, 6}}), mix(coat, kNight, 0.5));
+  body.draw(stroke({{0, -114, 1.4}, {1, -49, 2.2}}), kNight, 0.45);
+  // Her hair falls over the collar.
+  body.lay(smooth({{-20, -216, true},
+                   {-29, -200},
+                   {-24, -176},
+                   {-8, -166, true},
+                   {0, -171},
+                   {10, -164, true},
+                   {25, -178},
+                   {29, -200},
+                   {20, -216, true}}),
+           rgb(0x2A2228), {.shadow = 3, .rough = 0.2, .rim = 0.2});
+  for (const double x : {-10.0, 4.0, 14.0})
+    body.draw(stroke({{x * 0.9, -214, 0.6}, {x, -194, 1.4}, {x * 0.9, -174, 0.6}}), mix(light, rgb(0x6A5048), 0.6),
+              0.4);
+
+  // Five of the eight panels, from the outer ones to the middle one. `round`: how far they reach at their widest.
+  const double rim[] = {-92, -68, -25, 25, 68, 92}, low[] = {-203, -190, -183, -183, -190, -203};
+  for (const int panel : {0, 4, 1, 3, 2}) {
+    const double l = rim[panel], r = rim[panel + 1], ly = low[panel], ry = low[panel + 1];
+    const auto rib = [](double x, double y, double up) {
+      return Knot{x * std::sin(up * 1.5708), mix(y, -276, std::cos(up * 1.5708))};
+    };
+    const Shape cloth = smooth({{0, -276, true},
+                                rib(r, ry, 0.3),
+                                rib(r, ry, 0.62),
+                                {r, ry, true},
+                                {(l + r) / 2, (ly + ry) / 2 - 8},
+                                {l, ly, true},
+                                rib(l, ly, 0.62),
+                                rib(l, ly, 0.3)});
+    const double turned = std::clamp((panel - 1.2) / 4.5, 0.0, 0.7);
+    umbrella.lay(cloth,
+                 downwards(at.y - 276 * size, at.y - 184 * size,
+                           {{0, mix(mix(red, light, 0.4), deep, turned)}, {1, mix(mix(red, deep, 0.3), deep, turned)}}),
+                 {.shadow = 3, .shadowStrength = 0.3, .rough = 0.2, .rim = 0.35});
+  }
+  umbrella.draw(stroke({{0, -275, 4.5}, {0, -292, 2.5}}), rgb(0x3A2A24));
+}
+
+Canvas paintPlatform(const Look& look, Vec traveller = {}, double size = 0) {
+  Canvas canvas(kWidth, kHeight), furniture(kWidth, kHeight), roof(kWidth, kHeight);
+  canvas.fillAll(fibres(downwards(0, kHorizon, look.sky), 0.05, 2));
+  paintSun(canvas, look);
+  paintClouds(canvas, look);
+  paintLand(canvas, look);
+  paintSea(canvas, look);
+  if (look.rain > 0)
+    rain(canvas, {.drops = 900, .shortest = 12, .longest = 46, .strength = 0.26 * look.rain, .seed = 6});
+  const Canvas behind = canvas;
+  paintFloor(canvas, look);
+  if (size == 0) {
+    paintSign(furniture, look);
+    paintBench(furniture, look);
+  } else {
+    paintTraveller(furniture, traveller, size, look.light);
+  }
+  paintRoof(roof, look);
+  const double edge = kEdge + 28;
+  mirror(canvas, behind, {.base = edge, .from = kHorizon + 60, .stretch = 1.5, .strength = 0.62, .reach = 900});
+  glow(canvas, {kLamp.x, 590}, 500, 120, look.light, 0.6 * look.lamp);
+  mirror(canvas, roof, {.base = 626, .strength = 0.6});
+  mirror(canvas, furniture, {.base = size == 0 ? 530 : traveller.y, .strength = 0.6});
+  canvas.draw(furniture);
+  canvas.draw(roof);
+  paintLight(canvas, look);
+  paintLamp(canvas, look);
+  return canvas;
+}
+
+const Look kRainLook{.sky = {{0, rgb(0x0D1730)}, {0.5, rgb(0x1D3452)}, {1, rgb(0x4F7282)}},
+                     .clouds = {{0, rgb(0x14213A, 0.9)}, {0.6, rgb(0x29435A, 0.8)}, {1, rgb(0x54788A, 0.5)}},
+                     .sea = {{0, rgb(0x44687A)}, {0.35, rgb(0x25465E)}, {1, rgb(0x122640)}},
+                     .far = rgb(0x28445A),
+                     .near = rgb(0x1F384B),
+                     .glitter = rgb(0xA8CCD4),
+                     .floor = {{0, rgb(0x2A3A4C)}, {1, rgb(0x101A2A)}},
+                     .wood = rgb(0x40363A),
+                     .roof = rgb(0x1A2232),
+                     .air = rgb(0x4A6C7C)};
+
+const Look kDawnLook{.sky = {{0, rgb(0x7EA6C4)}, {0.45, rgb(0xC7C6CC)}, {0.8, rgb(0xF6C9A4)}, {1, rgb(0xFFD9A0)}},
+                     .clouds = {{0, rgb(0xE8B8B4, 0.75)}, {0.6, rgb(0xF2A890, 0.7)}, {1, rgb(0xF6B48C, 0.6)}},
+                     .sea = {{0, rgb(0xF0C4A0)}, {0.3, rgb(0x9FB0B8)}, {1, rgb(0x4A7C92)}},
+                     .far = rgb(0x8A8FA4),
+                     .near = rgb(0x6C7A94),
+                     .glitter = rgb(0xFFF0DC),
+                     .floor = {{0, rgb(0xB4A49C)}, {1, rgb(0x6E6A74)}},
+                     .wood = rgb(0x7A5A4A),
+                     .roof = rgb(0x4A4450),
+                     .air = rgb(0xEBC4AA),
+                     .light = rgb(0xFFD79A),
+                     .lamp = 0.55,
+                     .rain = 0,
+                     .sun = 1};
+
+// Colours as a memory keeps them: almost none.
+const Look kMemoryLook{.sky = {{0, rgb(0x2E2C34)}, {0.5, rgb(0x55505A)}, {1, rgb(0x958C88)}},
+                       .clouds = {{0, rgb(0x38353E, 0.9)}, {0.6, rgb(0x5C565E, 0.8)}, {1, rgb(0x9A9290, 0.5)}},
+                       .sea = {{0, rgb(0x8A827F)}, {0.35, rgb(0x5A545A)}, {1, rgb(0x34313A)}},
+                       .far = rgb(0x5A545C),
+                       .near = rgb(0x4A454E),
+                       .glitter = rgb(0xD8CFC8),
+                       .floor = {{0, rgb(0x4E484E)}, {1, rgb(0x242028)}},
+                       .wood = rgb(0x443C3E),
+                       .roof = rgb(0x242128),
+                       .air = rgb(0x847C7A),
+                       .light = rgb(0xF2D3A6)};
+
+}  // namespace
+
+Canvas platformInRain() { return paintPlatform(kRainLook); }
+Canvas platformAtDawn() { return paintPlatform(kDawnLook); }
+Canvas platformLongAgo() { return paintPlatform(kMemoryLook, {520, 590}, 1); }
+
+Canvas title() {
+  Canvas canvas = paintPlatform(kRainLook, {806, 632}, 1.3);
+  const Shape letters = write(U"七番の傘", {236, 126}, 104, 8.6, true);
+  canvas.fill(Mask(letters).blurred(14), kNight, 0.7);
+  lay(canvas, letters, rgb(0xFBF4E4), {.shadow = 4, .shadowStrength = 0.5, .rough = 0.5, .fibre = 0.08});
+  return canvas;
+}
+
+}  // namespace vn::demo
