@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
-#include <vector>
 #include <numbers>
+#include <vector>
 
-#include "../paint/noise.h"
+#include "../noise.h"
 
 namespace vn::demo {
 
@@ -49,7 +49,8 @@ void piano(Sound& sound, const Note& note) {
     const double stiff = n * std::sqrt(1 + 0.00035 * n * n);  // a string's partials lie a little too high
     const double hammer = std::pow(n, -1.55) * std::exp(-n * (0.42 - 0.2 * note.loud)) * (n % 7 ? 1 : 0.2);
     partials.emplace_back(hertz * stiff, hammer, ring / (0.75 + 0.25 * n));
-    partials.emplace_back(hertz * stiff * 1.0006, hammer * 0.45, ring * 1.5 / (0.75 + 0.25 * n), 1.1);  // its second string
+    partials.emplace_back(hertz * stiff * 1.0006, hammer * 0.45, ring * 1.5 / (0.75 + 0.25 * n),
+                          1.1);  // its second string
   }
   Filter felt(Filter::kBand, 240, 1.2);
   const double held = std::max(note.length, 0.15), out = 0.45;
@@ -104,7 +105,8 @@ void pad(Sound& sound, const Note& note) {
 
 void bell(Sound& sound, const Note& note) {
   const double hertz = hertzOf(note.pitch);
-  const double parts[][3] = {{1, 1, 3.2}, {2.002, 0.35, 2.4}, {3.01, 0.22, 1.4}, {4.17, 0.14, 0.9}, {6.28, 0.08, 0.4}, {9.1, 0.04, 0.2}};
+  const double parts[][3] = {{1, 1, 3.2},       {2.002, 0.35, 2.4}, {3.01, 0.22, 1.4},
+                             {4.17, 0.14, 0.9}, {6.28, 0.08, 0.4},  {9.1, 0.04, 0.2}};
   std::vector<Partial> partials;
   for (const auto& [ratio, loud, decay] : parts)
     if (hertz * ratio < 14000) partials.emplace_back(hertz * ratio, loud, decay);
@@ -123,7 +125,8 @@ void flute(Sound& sound, const Note& note) {
   play(sound, note, note.length + 0.18, [&](double now) {
     const double swing = std::clamp((now - 0.35) * 2, 0.0, 1.0) * std::sin(now * 2 * std::numbers::pi * 4.7);
     phase += 2 * std::numbers::pi * hertz * (1 + 0.0035 * swing) / kRate;
-    const double tone = std::sin(phase) + 0.22 * std::sin(2 * phase) + 0.1 * std::sin(3 * phase) + 0.03 * std::sin(4 * phase);
+    const double tone =
+        std::sin(phase) + 0.22 * std::sin(2 * phase) + 0.1 * std::sin(3 * phase) + 0.03 * std::sin(4 * phase);
     const double air = breath(scatter(++i, 3, 4) / 2147483648.0 - 1) * 0.12;
     return 0.26 * note.loud * (tone * (1 + 0.08 * swing) + air) * envelope(now, 0.09, note.length, 0.18);
   });

@@ -12,7 +12,7 @@ namespace vn::demo {
 struct Voice {
   Instrument instrument;
   double loud = 0.5, pan = 0;
-  int shift = 0;        // in semitones
+  int shift = 0;  // in semitones
   double hold = 1;
 };
 

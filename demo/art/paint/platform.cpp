@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "../noise.h"
 #include "letters.h"
-#include "noise.h"
 #include "paper.h"
 #include "pictures.h"
 
@@ -12,7 +12,6 @@ namespace vn::demo {
 namespace {
 
 constexpr double kHorizon = 352, kEdge = 468;  // where the sea ends, and where the platform begins
-constexpr Vec kLamp{792, 176};
 
 struct Look {
   std::vector<Stop> sky;     // from the top to the horizon
@@ -25,6 +24,8 @@ struct Look {
   Color air;  // what the distance fades into
   Color light = rgb(0xFFB45E);
   double lamp = 1, rain = 1, sun = 0;
+  Vec lampAt{792, 176};
+  double posts[2] = {96, 1176};
 };
 
 // --- What lies behind the platform.
@@ -74,7 +75,9 @@ void paintSea(Canvas& canvas, const Look& look) {
     ripples(canvas, {640, kHorizon + 1, 760, kEdge + 6, 260, 110, 4, 9}, rgb(0xFFE6B0), 0.7 * look.sun);
     ripples(canvas, {570, kHorizon + 8, 830, kEdge + 6, 160, 120, 4, 12}, rgb(0xFFC890), 0.4 * look.sun);
   }
-  if (look.lamp > 0) ripples(canvas, {650, 400, 940, kEdge + 6, 90, 120, 3.4, 19}, look.light, 0.35 * look.lamp);
+  if (look.lamp > 0)
+    ripples(canvas, {look.lampAt.x - 140, 400, look.lampAt.x + 150, kEdge + 6, 90, 120, 3.4, 19}, look.light,
+            0.35 * look.lamp);
 }
 
 void paintFloor(Canvas& canvas, const Look& look) {
@@ -112,7 +115,7 @@ void paintBench(Canvas& canvas, const Look& look) {
 
 void paintRoof(Canvas& canvas, const Look& look) {
   const Color dark = mix(look.roof, kNight, 0.35);
-  for (const double x : {96.0, 1176.0}) {
+  for (const double x : look.posts) {
     const double in = x < 640 ? 1 : -1, side = x < 640 ? x + 26 : x;
     lay(canvas,
         smooth({{side, 96, true},
@@ -140,11 +143,11 @@ void paintRoof(Canvas& canvas, const Look& look) {
 
 void paintLamp(Canvas& canvas, const Look& look) {
   const Color iron = rgb(0x1C2A33);
-  canvas.fill(stroke({{kLamp.x, 100, 3}, {kLamp.x, kLamp.y - 26, 3}}), iron);
-  lay(canvas, ellipse(kLamp.x, kLamp.y + 10, 13, 16), mix(look.light, rgb(0xFFF9E4), 0.85),
+  canvas.fill(stroke({{look.lampAt.x, 100, 3}, {look.lampAt.x, look.lampAt.y - 26, 3}}), iron);
+  lay(canvas, ellipse(look.lampAt.x, look.lampAt.y + 10, 13, 16), mix(look.light, rgb(0xFFF9E4), 0.85),
       {.shadow = 0, .fibre = 0, .rim = 0});
-  const auto x = [&](double from) { return kLamp.x + from; };
-  const double y = kLamp.y;
+  const auto x = [&](double from) { return look.lampAt.x + from; };
+  const double y = look.lampAt.y;
   lay(canvas,
       smooth({{x(-46), y + 6, true},
               {x(-36), y - 10},
@@ -155,13 +158,13 @@ void paintLamp(Canvas& canvas, const Look& look) {
               {x(36), y - 10},
               {x(46), y + 6, true}}),
       downwards(y - 34, y + 6, {{0, iron}, {1, mix(iron, rgb(0x4E7A78), 0.7)}}), {.shadow = 4, .rim = 0.4});
-  glow(canvas, kLamp + Vec{0, 14}, 54, 50, rgb(0xFFF2D0), 0.8 * look.lamp);
+  glow(canvas, look.lampAt + Vec{0, 14}, 54, 50, rgb(0xFFF2D0), 0.8 * look.lamp);
 }
 
 void paintLight(Canvas& canvas, const Look& look) {
   if (look.lamp <= 0) return;
-  glow(canvas, kLamp + Vec{0, 20}, 640, 470, mix(look.light, rgb(0xFF7A1E), 0.45), 0.42 * look.lamp);
-  glow(canvas, kLamp + Vec{0, 14}, 260, 230, look.light, 0.75 * look.lamp);
+  glow(canvas, look.lampAt + Vec{0, 20}, 640, 470, mix(look.light, rgb(0xFF7A1E), 0.45), 0.42 * look.lamp);
+  glow(canvas, look.lampAt + Vec{0, 14}, 260, 230, look.light, 0.75 * look.lamp);
 }
 
 // --- The woman with the red umbrella, seen from behind; `at` is where she stands, and she is 300 high at size 1.
@@ -257,7 +260,7 @@ Canvas paintPlatform(const Look& look, Vec traveller = {}, double size = 0) {
   paintRoof(roof, look);
   const double edge = kEdge + 28;
   mirror(canvas, behind, {.base = edge, .from = kHorizon + 60, .stretch = 1.5, .strength = 0.62, .reach = 900});
-  glow(canvas, {kLamp.x, 590}, 500, 120, look.light, 0.6 * look.lamp);
+  glow(canvas, {look.lampAt.x, 590}, 500, 120, look.light, 0.6 * look.lamp);
   mirror(canvas, roof, {.base = 626, .strength = 0.6});
   mirror(canvas, furniture, {.base = size == 0 ? 530 : traveller.y, .strength = 0.6});
   canvas.draw(furniture);
@@ -309,12 +312,24 @@ const Look kMemoryLook{.sky = {{0, rgb(0x2E2C34)}, {0.5, rgb(0x55505A)}, {1, rgb
 }  // namespace
 
 Canvas platformInRain() { return paintPlatform(kRainLook); }
+Canvas platformAtNight() {
+  Look look = kRainLook;
+  look.rain = 0;
+  for (Stop& stop : look.sky) stop.color = mix(stop.color, rgb(0x081230), 0.35);
+  for (Stop& stop : look.clouds) stop.color.a *= 0.4f;
+  return paintPlatform(look);
+}
 Canvas platformAtDawn() { return paintPlatform(kDawnLook); }
 Canvas platformLongAgo() { return paintPlatform(kMemoryLook, {520, 590}, 1); }
 
+// The menu stands in the middle.
 Canvas title() {
-  Canvas canvas = paintPlatform(kRainLook, {806, 632}, 1.3);
-  const Shape letters = write(U"七番の傘", {236, 126}, 104, 8.6, true);
+  Look look = kRainLook;
+  look.lampAt.x = 1120;
+  look.posts[0] = 24;
+  look.posts[1] = 1232;
+  Canvas canvas = paintPlatform(look, {1130, 628}, 1.06);
+  const Shape letters = write(U"七番の傘", {104, 142}, 100, 8.4, true);
   canvas.fill(Mask(letters).blurred(14), kNight, 0.7);
   lay(canvas, letters, rgb(0xFBF4E4), {.shadow = 4, .shadowStrength = 0.5, .rough = 0.5, .fibre = 0.08});
   return canvas;

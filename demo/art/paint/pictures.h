@@ -9,6 +9,7 @@ constexpr int kWidth = 1280, kHeight = 720;
 
 // The platform by the sea (platform.cpp).
 Canvas platformInRain();
+Canvas platformAtNight();  // the rain is over
 Canvas platformAtDawn();
 Canvas platformLongAgo();
 Canvas title();
@@ -22,6 +23,17 @@ Canvas seaFire();
 Canvas carriage();
 Canvas waitingRoom();
 Canvas waitingRoomWithAll();  // the tenth umbrella is back
+
+Canvas endReturned();
+Canvas endLent();
+
+// What stands around the text, and how one picture gives way to the next (windows.cpp).
+Canvas messageWindow();
+Canvas namePlate();
+Canvas choices();
+Canvas rainRule();
+Canvas doorRule();
+Canvas seaRule();
 
 // The people (figures.cpp).
 Canvas nagiSmiling();

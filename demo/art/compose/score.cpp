@@ -5,7 +5,7 @@
 #include <stdexcept>
 #include <string>
 
-#include "../paint/noise.h"
+#include "../noise.h"
 
 namespace vn::demo {
 

@@ -14,7 +14,7 @@ struct Sound {
 
   size_t frames() const { return left.size(); }
   void grow(size_t frames);
-  void add(size_t frame, double value, double pan);  // pan: -1 left to 1 right; grows when needed
+  void add(size_t frame, double value, double pan);               // pan: -1 left to 1 right; grows when needed
   void add(const Sound& other, double at = 0, double level = 1);  // `at` in seconds
   Sound part(double from, double to) const;                       // in seconds
 };

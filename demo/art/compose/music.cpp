@@ -68,32 +68,43 @@ std::string joined(std::initializer_list<std::string_view> parts) {
 Piece theme() {
   const std::string melody = joined({kThemeA, kThemeClose, kThemeB}), waltz = joined({kWaltzA, kWaltzClose, kWaltzB}),
                     harmony = joined({kHarmonyA, kHarmonyClose, kHarmonyB}), rest = joined({"-:48 ", "-:36 "});
-  return perform(
-      {{{piano, 0.62, 0.1, 0, 1.25}, "-:2 A5 | F#5:3 | -:2 A5 | D5:3 | ", melody, kThemeClose},
-       {{piano, 0.36, -0.15, 0, 2.2}, "-:12 ", waltz, kWaltzClose},
-       {{pad, 0.30, 0, 0, 1}, "-:6 D4+F#4:6 ", harmony, kHarmonyClose},
-       {{bell, 0.10, 0.35, 12, 1}, "A4:3 -:3 F#4:3 -:3 ", joined({"-:48 ", "F#4:3 -:3 D4:3 -:3 G4:3 -:3 E4:3 -:15 "}), "-:12 "}},
-      88, {2.6, 0.16, 0.4});
+  return perform({{{piano, 0.62, 0.1, 0, 1.25}, "-:2 A5 | F#5:3 | -:2 A5 | D5:3 | ", melody, kThemeClose},
+                  {{piano, 0.36, -0.15, 0, 2.2}, "-:12 ", waltz, kWaltzClose},
+                  {{pad, 0.30, 0, 0, 1}, "-:6 D4+F#4:6 ", harmony, kHarmonyClose},
+                  {{bell, 0.10, 0.35, 12, 1},
+                   "A4:3 -:3 F#4:3 -:3 ",
+                   joined({"-:48 ", "F#4:3 -:3 D4:3 -:3 G4:3 -:3 E4:3 -:15 "}),
+                   "-:12 "}},
+                 88, {2.6, 0.16, 0.4});
 }
 
 Piece waitingTune() {
   constexpr std::string_view kPicked =
-      "G2:0.5 D3:0.5 B3:0.5 D4:0.5 G4:0.5 D4:0.5 B3:0.5 D3:0.5 | E3:0.5 B3:0.5 D4:0.5 G4:0.5 B4:0.5 G4:0.5 D4:0.5 B3:0.5 |"
-      "C3:0.5 G3:0.5 B3:0.5 E4:0.5 G4:0.5 E4:0.5 B3:0.5 G3:0.5 | D3:0.5 A3:0.5 D4:0.5 F#4:0.5 A4:0.5 F#4:0.5 D4:0.5 A3:0.5 |"
-      "G2:0.5 D3:0.5 B3:0.5 D4:0.5 G4:0.5 D4:0.5 B3:0.5 D3:0.5 | B2:0.5 F#3:0.5 A3:0.5 D4:0.5 F#4:0.5 D4:0.5 A3:0.5 F#3:0.5 |"
+      "G2:0.5 D3:0.5 B3:0.5 D4:0.5 G4:0.5 D4:0.5 B3:0.5 D3:0.5 | E3:0.5 B3:0.5 D4:0.5 G4:0.5 B4:0.5 G4:0.5 D4:0.5 "
+      "B3:0.5 |"
+      "C3:0.5 G3:0.5 B3:0.5 E4:0.5 G4:0.5 E4:0.5 B3:0.5 G3:0.5 | D3:0.5 A3:0.5 D4:0.5 F#4:0.5 A4:0.5 F#4:0.5 D4:0.5 "
+      "A3:0.5 |"
+      "G2:0.5 D3:0.5 B3:0.5 D4:0.5 G4:0.5 D4:0.5 B3:0.5 D3:0.5 | B2:0.5 F#3:0.5 A3:0.5 D4:0.5 F#4:0.5 D4:0.5 A3:0.5 "
+      "F#3:0.5 |"
       "C3:0.5 G3:0.5 C4:0.5 E4:0.5 G4:0.5 E4:0.5 C4:0.5 G3:0.5 | ";
   constexpr std::string_view kPickedClose =
       "A2:0.5 E3:0.5 G3:0.5 C4:0.5 D3:0.5 A3:0.5 C4:0.5 F#4:0.5 | G2:0.5 D3:0.5 B3:0.5 D4:0.5 G4:2 | ";
   constexpr std::string_view kSung =
-      "-:1 B4 D5 B4 | A4:1.5 G4:0.5 E4:2 | -:1 G4 B4 G4 | A4:3 -:1 | -:1 B4 D5 G5 | F#5:1.5 E5:0.5 D5:2 | E5 D5 C5 E5 | ";
+      "-:1 B4 D5 B4 | A4:1.5 G4:0.5 E4:2 | -:1 G4 B4 G4 | A4:3 -:1 | -:1 B4 D5 G5 | F#5:1.5 E5:0.5 D5:2 | E5 D5 C5 E5 "
+      "| ";
   constexpr std::string_view kSungClose = "D5:1.5 C5:0.5 A4 F#4 | G4:3 -:1 | ";
-  constexpr std::string_view kSoft = "B3+D4:4 B3+D4:4 B3+E4:4 A3+D4:4 B3+D4:4 A3+D4:4 C4+E4:4 ", kSoftClose = "C4+E4:2 C4+D4:2 B3+D4:4 ";
+  constexpr std::string_view kSoft = "B3+D4:4 B3+D4:4 B3+E4:4 A3+D4:4 B3+D4:4 A3+D4:4 C4+E4:4 ",
+                             kSoftClose = "C4+E4:2 C4+D4:2 B3+D4:4 ";
   const std::string picked = joined({kPicked, kPickedClose, kPicked}), soft = joined({kSoft, kSoftClose, kSoft});
-  return perform({{{plucked, 0.5, -0.12, 0, 2.4}, "G3:0.5 D4:0.5 G4:1 -:2 | D4:0.5 A4:0.5 D5:1 -:2 | ", picked, kPickedClose},
-                  {{flute, 0.30, 0.15, 0, 0.94}, "-:8 ", joined({"-:36 ", kSung}), kSungClose},
-                  {{bell, 0.13, 0.4, 12, 1}, "-:8 ", joined({"-:1 G4:3 -:4 -:1 E4:3 -:4 -:1 D4:3 -:4 -:1 G4:3 -:8 ", "-:28 "}), "-:8 "},
-                  {{pad, 0.24, 0, 0, 1}, "B3+D4:4 A3+D4:4 ", soft, kSoftClose}},
-                 76, {1.8, 0.12, 0.45});
+  return perform(
+      {{{plucked, 0.5, -0.12, 0, 2.4}, "G3:0.5 D4:0.5 G4:1 -:2 | D4:0.5 A4:0.5 D5:1 -:2 | ", picked, kPickedClose},
+       {{flute, 0.30, 0.15, 0, 0.94}, "-:8 ", joined({"-:36 ", kSung}), kSungClose},
+       {{bell, 0.13, 0.4, 12, 1},
+        "-:8 ",
+        joined({"-:1 G4:3 -:4 -:1 E4:3 -:4 -:1 D4:3 -:4 -:1 G4:3 -:8 ", "-:28 "}),
+        "-:8 "},
+       {{pad, 0.24, 0, 0, 1}, "B3+D4:4 A3+D4:4 ", soft, kSoftClose}},
+      76, {1.8, 0.12, 0.45});
 }
 
 Piece memory() {
@@ -101,17 +112,22 @@ Piece memory() {
       "F#5:2 B4 | D5:3 | E5:2 D5 | B4:3 | D5:2 A4 | F#4:3 | G4 A4 B4 | C#5:3 | F#5:2 B4 | D5:3 | G5:2 F#5 | D5:3 | ";
   constexpr std::string_view kSlowClose = "E5 D5 B4 | C#5:2 A#4 | B4:3 | -:3 | ";
   constexpr std::string_view kLow =
-      "B2:1 F#3:1 D4:1 | B2:1 F#3:1 D4:1 | G2:1 D3:1 B3:1 | G2:1 D3:1 B3:1 | D3:1 A3:1 F#4:1 | D3:1 A3:1 D4:1 | E3:1 B3:1 E4:1 | F#2:1 C#3:1 A3:1 |"
+      "B2:1 F#3:1 D4:1 | B2:1 F#3:1 D4:1 | G2:1 D3:1 B3:1 | G2:1 D3:1 B3:1 | D3:1 A3:1 F#4:1 | D3:1 A3:1 D4:1 | E3:1 "
+      "B3:1 E4:1 | F#2:1 C#3:1 A3:1 |"
       "B2:1 F#3:1 D4:1 | B2:1 F#3:1 D4:1 | G2:1 D3:1 B3:1 | G2:1 D3:1 B3:1 | ";
   constexpr std::string_view kLowClose = "E3:1 B3:1 G4:1 | F#2:1 C#3:1 A#3:1 | B2:1 F#3:1 D4:1 | B2:3 | ";
   return perform({{{piano, 0.46, 0.1, 0, 1.5}, "-:6 ", kSlow, kSlowClose},
                   {{piano, 0.26, -0.15, 0, 2.4}, "B2 F#3 D4 | B2 F#3 D4 | ", kLow, kLowClose},
-                  {{pad, 0.34, 0, 0, 1}, "B3+D4:6 ", "B3+D4:6 B3+D4:6 A3+D4:6 B3+E4:3 A3+C#4:3 B3+D4:6 B3+D4:6 ", "B3+E4:3 A#3+C#4:3 B3+D4:6 "}},
+                  {{pad, 0.34, 0, 0, 1},
+                   "B3+D4:6 ",
+                   "B3+D4:6 B3+D4:6 A3+D4:6 B3+E4:3 A3+C#4:3 B3+D4:6 B3+D4:6 ",
+                   "B3+E4:3 A#3+C#4:3 B3+D4:6 "}},
                  66, {3.4, 0.22, 0.42});
 }
 
 Piece seaTune() {
-  const std::string melody = joined({kThemeA, kThemeClose, kThemeB}), harmony = joined({kHarmonyA, kHarmonyClose, kHarmonyB});
+  const std::string melody = joined({kThemeA, kThemeClose, kThemeB}),
+                    harmony = joined({kHarmonyA, kHarmonyClose, kHarmonyB});
   const std::string waltz = joined({kWaltzA, kWaltzClose, kWaltzB});
   return perform({{{bell, 0.42, 0.15, 0, 1}, "-:3 | A5 F#5 D5 | ", melody, kThemeClose},
                   {{plucked, 0.24, -0.3, 12, 2.2}, "D3 A3 D4 | A3 D4 F#4 | ", waltz, kWaltzClose},

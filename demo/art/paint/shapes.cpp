@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "noise.h"
+#include "../noise.h"
 
 namespace vn::demo {
 

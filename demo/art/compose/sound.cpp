@@ -29,9 +29,11 @@ void Sound::add(const Sound& other, double at, double level) {
 
 Sound Sound::part(double from, double to) const {
   Sound whole = *this;
-  const auto start = static_cast<ptrdiff_t>(std::llround(from * kRate)), end = static_cast<ptrdiff_t>(std::llround(to * kRate));
+  const auto start = static_cast<ptrdiff_t>(std::llround(from * kRate)),
+             end = static_cast<ptrdiff_t>(std::llround(to * kRate));
   whole.grow(static_cast<size_t>(end));
-  return {{whole.left.begin() + start, whole.left.begin() + end}, {whole.right.begin() + start, whole.right.begin() + end}};
+  return {{whole.left.begin() + start, whole.left.begin() + end},
+          {whole.right.begin() + start, whole.right.begin() + end}};
 }
 
 Sound inHall(const Sound& dry, const Hall& hall) {
@@ -70,9 +72,15 @@ Filter::Filter(Kind kind, double hertz, double sharpness) {
   const double w = 2 * std::numbers::pi * std::min(hertz, kRate * 0.45) / kRate;
   const double c = std::cos(w), alpha = std::sin(w) / (2 * sharpness), all = 1 + alpha;
   switch (kind) {
-    case kLow: b1_ = (1 - c) / all, b0_ = b2_ = b1_ / 2; break;
-    case kHigh: b1_ = -(1 + c) / all, b0_ = b2_ = -b1_ / 2; break;
-    case kBand: b0_ = alpha / all, b1_ = 0, b2_ = -b0_; break;
+    case kLow:
+      b1_ = (1 - c) / all, b0_ = b2_ = b1_ / 2;
+      break;
+    case kHigh:
+      b1_ = -(1 + c) / all, b0_ = b2_ = -b1_ / 2;
+      break;
+    case kBand:
+      b0_ = alpha / all, b1_ = 0, b2_ = -b0_;
+      break;
   }
   a1_ = -2 * c / all;
   a2_ = (1 - alpha) / all;

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "noise.h"
+#include "../noise.h"
 #include "paper.h"
 #include "pictures.h"
 

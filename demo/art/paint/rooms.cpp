@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "../noise.h"
 #include "letters.h"
-#include "noise.h"
 #include "paper.h"
 #include "pictures.h"
 
@@ -197,6 +197,43 @@ Canvas paintWaitingRoom(bool all) {
   return canvas;
 }
 
+// The seventh nail, at the end of the story.
+Canvas paintEnd(bool returned) {
+  Canvas canvas(kWidth, kHeight);
+  paintWall(canvas);
+  lay(canvas, box(-10, 214, 1300, 62, 3), rgb(0x8A6242),
+      {.shadow = 18, .shadowAt = {0, 8}, .fibre = 0.16, .rim = 0.35});
+  constexpr double kNail = 500;
+  const auto nail = [&](double x) { canvas.fill(stroke({{x, 238, 8}, {x, 254, 8}, {x + 9, 262, 6}}), rgb(0x1E1A1A)); };
+  for (const double x : {kNail - 300, kNail, kNail + 300, kNail + 600}) nail(x);
+  paintFolded(canvas, {kNail - 293, 262}, 2.3, rgb(0x3E5E58), rgb(0x9A6A3C), 0.6);
+  paintFolded(canvas, {kNail + 307, 262}, 2.3, rgb(0x4A4E78), rgb(0x9A6A3C), -0.6);
+  paintFolded(canvas, {kNail + 607, 262}, 2.3, rgb(0x7A4A30), rgb(0x4A3024), 0.4);
+  const auto number = [&](double x, const char32_t* letter) {
+    paintTag(canvas, {x - 34, 106}, 68, 78, letter, 50, 5.4);
+  };
+  number(kNail - 300, U"六");
+  number(kNail, U"七");
+  number(kNail + 300, U"八");
+  number(kNail + 600, U"九");
+  if (returned) {
+    paintFolded(canvas, {kNail + 7, 262}, 2.3, rgb(0xD8382C), rgb(0xA8703C), 0.3);
+  } else {
+    for (const double x : {-16.0, 16.0})
+      canvas.fill(stroke({{kNail + 2, 258, 2.4}, {kNail + x, 318, 2.4}}), rgb(0xE8DCC0));
+    paintTag(canvas, {kNail - 42, 312}, 84, 226, U"貸出中", 62, 5.6);
+  }
+  // Only the seventh is in the light.
+  const Color dark = returned ? rgb(0x1C2A48) : rgb(0x5A3A34), light = returned ? rgb(0xA8C8E8) : rgb(0xFFF0D8);
+  canvas.fillAll(
+      around({kNail, 330}, 700, {{0, light}, {0.24, mix(light, dark, 0.25)}, {0.7, dark}, {1, mix(dark, kNight, 0.5)}}),
+      1, Blend::kMultiply);
+  const Shape letters = write(U"おわり", {968, 300}, 64, 6, true);
+  canvas.fill(Mask(letters).blurred(10), kNight, 0.7);
+  canvas.fill(letters, rgb(0xFBF4E4));
+  return canvas;
+}
+
 }  // namespace
 
 Canvas carriage() {
@@ -242,5 +279,7 @@ Canvas carriage() {
 
 Canvas waitingRoom() { return paintWaitingRoom(false); }
 Canvas waitingRoomWithAll() { return paintWaitingRoom(true); }
+Canvas endReturned() { return paintEnd(true); }
+Canvas endLent() { return paintEnd(false); }
 
 }  // namespace vn::demo

@@ -1,0 +1,165 @@
+// Makes the sample game's pictures and sounds: demo_art FOLDER [--png] [NAME...]
+#include <png.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <cstdio>
+#include <exception>
+#include <filesystem>
+#include <functional>
+#include <stdexcept>
+#include <thread>
+#include <vector>
+
+#include "compose/effects.h"
+#include "compose/music.h"
+#include "compose/voices.h"
+#include "gamekit/gamekit.h"
+#include "gamekit/ogg.h"
+#include "paint/pictures.h"
+
+namespace vn::demo {
+
+namespace {
+
+struct PictureItem {
+  const char* name;
+  Canvas (*paint)();
+};
+constexpr PictureItem kPictures[] = {
+    {"CG/TITLE", title},
+    {"CG/BG_TRAIN", trainInRain},
+    {"CG/BG_SEAT", carriage},
+    {"CG/BG_RAIN", platformInRain},
+    {"CG/BG_ROOM", waitingRoom},
+    {"CG/BG_LONGAGO", platformLongAgo},
+    {"CG/BG_ROOM_ALL", waitingRoomWithAll},
+    {"CG/BG_NIGHT", platformAtNight},
+    {"CG/BG_SEA", seaFire},
+    {"CG/BG_DAWN", platformAtDawn},
+    {"CG/BG_RETURN", trainAtDawn},
+    {"CG/END_DARK", endReturned},
+    {"CG/END_LIT", endLent},
+    {"CG/NAGI_SMILE", nagiSmiling},
+    {"CG/NAGI_LAUGH", nagiLaughing},
+    {"CG/NAGI_WIDE", nagiSurprised},
+    {"CG/NAGI_QUIET", nagiQuiet},
+    {"CG/MASTER_SMILE", masterSmiling},
+    {"CG/MASTER_CALM", masterCalm},
+    {"CG/MASTER_QUIET", masterQuiet},
+    {"CG/MASTER_WIDE", masterSurprised},
+    {"SYS/MS_FRM", messageWindow},
+    {"SYS/MS_NAME", namePlate},
+    {"SYS/MS_SEL", choices},
+    {"SYS/RULE001", rainRule},
+    {"SYS/RULE002", doorRule},
+    {"SYS/RULE003", seaRule},
+};
+
+struct MusicItem {
+  const char* name;
+  Piece (*play)();
+};
+constexpr MusicItem kMusic[] = {{"BGM01", theme}, {"BGM02", waitingTune}, {"BGM03", memory}, {"BGM04", seaTune}};
+
+struct EffectItem {
+  const char* name;
+  Sound (*make)();
+};
+constexpr EffectItem kEffects[] = {
+    {"RAIN", rainOutside}, {"ROOF", rainOnRoof},    {"TRAIN", trainRunning}, {"SURF", surf},
+    {"HORN", trainHorn},   {"BELL", departureBell}, {"DOOR", slidingDoor},   {"SWITCH", lampSwitch},
+    {"KETTLE", kettle},    {"KNOCK", knockOnWood},  {"PAPER", paper},
+};
+
+void savePng(const std::string& path, const gamekit::Picture& picture) {
+  std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+  png_image image{};
+  image.version = PNG_IMAGE_VERSION;
+  image.format = PNG_FORMAT_BGRA;
+  image.width = static_cast<png_uint_32>(picture.width);
+  image.height = static_cast<png_uint_32>(picture.height);
+  if (!png_image_write_to_file(&image, path.c_str(), 0, picture.pixels.data(), 0, nullptr))
+    throw std::runtime_error("cannot write " + path);
+}
+
+void save(const std::string& path, const Sound& sound) {
+  std::vector<int16_t> samples;
+  samples.reserve(sound.frames() * 2);
+  for (size_t i = 0; i < sound.frames(); ++i)
+    for (const float value : {sound.left[i], sound.right[i]})
+      samples.push_back(static_cast<int16_t>(std::lround(std::clamp(value, -1.0f, 1.0f) * 32767)));
+  gamekit::writeFile(path, gamekit::makeOgg(samples, {.rate = kRate, .channels = 2, .bits = 16}, 0.4f));
+}
+
+struct Work {
+  std::string name;
+  std::function<void()> make;
+};
+
+std::vector<Work> allWork(const std::string& folder, bool png) {
+  std::vector<Work> work;
+  for (const MusicItem& item : kMusic) {  // the longest first
+    work.push_back({item.name, [=] {
+                      const Piece piece = item.play();
+                      save(folder + "/BGM/" + item.name + "A.OGG", piece.leadIn);
+                      save(folder + "/BGM/" + item.name + "B.OGG", piece.loop);
+                    }});
+  }
+  for (const PictureItem& item : kPictures) {
+    work.push_back({item.name, [=] {
+                      const gamekit::Picture picture = item.paint().picture();
+                      const std::string path = folder + "/" + item.name;
+                      if (png) return savePng(path + ".png", picture);
+                      gamekit::writeFile(path + ".YMG", gamekit::packPicture(picture));
+                    }});
+  }
+  for (const EffectItem& item : kEffects)
+    work.push_back({item.name, [=] { save(folder + "/SE/" + item.name + ".OGG", item.make()); }});
+  for (const VoiceItem& item : voices()) {
+    work.push_back(
+        {item.name, [=] { save(folder + "/VOICE/" + item.name + ".OGG", speak(*item.speaker, item.sounds)); }});
+  }
+  return work;
+}
+
+int run(const std::vector<Work>& work) {
+  std::atomic<size_t> next = 0;
+  std::atomic<bool> failed = false;
+  std::vector<std::thread> hands;
+  for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) {
+    hands.emplace_back([&] {
+      for (size_t at; (at = next++) < work.size();) {
+        try {
+          work[at].make();
+        } catch (const std::exception& error) {
+          std::fprintf(stderr, "demo_art: %s: %s\n", work[at].name.c_str(), error.what());
+          failed = true;
+        }
+      }
+    });
+  }
+  for (std::thread& hand : hands) hand.join();
+  return failed;
+}
+
+}  // namespace
+
+}  // namespace vn::demo
+
+int main(int count, char** words) {
+  std::vector<std::string> names(words + 1, words + count);
+  const bool png = std::erase(names, "--png") > 0;
+  if (names.empty()) {
+    std::fprintf(stderr, "usage: demo_art FOLDER [--png] [NAME...]\n");
+    return 2;
+  }
+  const std::string folder = names.front();
+  std::filesystem::create_directories(folder);
+  auto work = vn::demo::allWork(folder, png);
+  if (names.size() > 1)
+    std::erase_if(
+        work, [&](const auto& item) { return std::find(names.begin() + 1, names.end(), item.name) == names.end(); });
+  return vn::demo::run(work);
+}

@@ -1,0 +1,89 @@
+// What stands around the text: paper dyed dark, and tags of wood. And the rules by which one picture gives way to the
+// next: the dark parts go first.
+#include <algorithm>
+#include <cmath>
+
+#include "../noise.h"
+#include "paper.h"
+#include "pictures.h"
+
+namespace vn::demo {
+
+namespace {
+
+void paintBoard(Canvas& canvas, double x, double y, double width, double height, Color wood, Color edge,
+                double edgeStrength) {
+  lay(canvas, box(x, y, width, height, 4),
+      across({x, y}, {x + width, y + height}, {{0, mix(wood, rgb(0xFFE0B0), 0.12)}, {1, mix(wood, kNight, 0.25)}}),
+      {.shadow = 5, .shadowStrength = 0.5, .shadowAt = {0, 3}, .rough = 0.5, .fibre = 0.16, .rim = 0.3, .seed = 3});
+  Shape line = box(x + 4, y + 4, width - 8, height - 8, 3),
+        hole = box(x + 5.4, y + 5.4, width - 10.8, height - 10.8, 3);
+  for (auto& outline : hole.outlines) std::reverse(outline.begin(), outline.end());
+  canvas.fill(line.add(hole), edge, edgeStrength);
+}
+
+template <class At>
+Canvas rule(At at) {
+  Canvas canvas(kWidth, kHeight);
+  canvas.fillAll([&](Vec place) {
+    const auto level = static_cast<float>(std::clamp(at(place), 0.0, 1.0));
+    return Color{level, level, level, 1};
+  });
+  return canvas;
+}
+
+}  // namespace
+
+Canvas messageWindow() {
+  Canvas canvas(870, 130);
+  const Shape sheet = box(8, 6, 854, 114, 6).rough(1.1, 5);
+  canvas.fill(Mask(sheet).blurred(4).moved(0, 2), kNight, 0.5);
+  canvas.fill(sheet, fibres(downwards(0, 130, {{0, rgb(0x1B2740, 0.86)}, {1, rgb(0x0E1528, 0.93)}}), 0.1, 7));
+  canvas.fill(
+      box(20, 10, 830, 1.4),
+      across({20, 0}, {850, 0},
+             {{0, rgb(0xE8C890, 0)}, {0.2, rgb(0xE8C890, 0.75)}, {0.8, rgb(0xE8C890, 0.75)}, {1, rgb(0xE8C890, 0)}}));
+  return canvas;
+}
+
+Canvas namePlate() {
+  Canvas canvas(264, 52);
+  paintBoard(canvas, 8, 7, 190, 38, rgb(0x6A4630), rgb(0xE8C890), 0.4);
+  canvas.fill(ellipse(22, 26, 4), kNight, 0.8);
+  canvas.fill(stroke({{22, 25, 2}, {15, 14, 2}, {12, 2, 2}}), rgb(0xE8DCC0));
+  return canvas;
+}
+
+Canvas choices() {
+  constexpr int kCell = 788;
+  Canvas canvas(3 * kCell, 64);
+  const Color woods[] = {rgb(0x4A3428), rgb(0x7A5236), rgb(0x9A6A40)};
+  for (int cell = 0; cell < 3; ++cell)
+    paintBoard(canvas, cell * kCell + 8, 6, kCell - 16, 50, woods[cell], rgb(0xF0D8A0), 0.25 + 0.35 * cell);
+  return canvas;
+}
+
+Canvas rainRule() {
+  return rule([](Vec at) {
+    const double streak =
+        noise((at.x + at.y * 0.16) / 5, at.y / 260, 71) * 0.6 + noise((at.x + at.y * 0.16) / 23, at.y / 400, 72) * 0.4;
+    return at.y / kHeight * 0.62 + streak * 0.38;
+  });
+}
+
+// Two panels slide away from the middle.
+Canvas doorRule() {
+  return rule([](Vec at) {
+    return std::abs(at.x - kWidth / 2.0) / (kWidth / 2.0) * 0.97 + 0.03 * noise(at.x / 40, at.y / 200, 73);
+  });
+}
+
+// From the horizon towards the viewer, as the eyes get used to the dark; the sky comes last.
+Canvas seaRule() {
+  return rule([](Vec at) {
+    const double wave = clouds(at.x / 260, at.y / 38, 74, 4) - 0.5;
+    return at.y > 300 ? (at.y - 300) / 420 * 0.55 + 0.08 + wave * 0.35 : 0.45 + (300 - at.y) / 300 * 0.45 + wave * 0.3;
+  });
+}
+
+}  // namespace vn::demo
