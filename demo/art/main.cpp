@@ -23,9 +23,13 @@ namespace vn::demo {
 
 namespace {
 
+// People stand in the middle of the bottom edge, and know where that is.
+constexpr Point kPerson{(kWidth - kFigureWidth) / 2, kHeight - kFigureHeight};
+
 struct PictureItem {
   const char* name;
   Canvas (*paint)();
+  Point offset;
 };
 constexpr PictureItem kPictures[] = {
     {"CG/TITLE", title},
@@ -41,14 +45,14 @@ constexpr PictureItem kPictures[] = {
     {"CG/BG_RETURN", trainAtDawn},
     {"CG/END_DARK", endReturned},
     {"CG/END_LIT", endLent},
-    {"CG/NAGI_SMILE", nagiSmiling},
-    {"CG/NAGI_LAUGH", nagiLaughing},
-    {"CG/NAGI_WIDE", nagiSurprised},
-    {"CG/NAGI_QUIET", nagiQuiet},
-    {"CG/MASTER_SMILE", masterSmiling},
-    {"CG/MASTER_CALM", masterCalm},
-    {"CG/MASTER_QUIET", masterQuiet},
-    {"CG/MASTER_WIDE", masterSurprised},
+    {"CG/NAGI_SMILE", nagiSmiling, kPerson},
+    {"CG/NAGI_LAUGH", nagiLaughing, kPerson},
+    {"CG/NAGI_WIDE", nagiSurprised, kPerson},
+    {"CG/NAGI_QUIET", nagiQuiet, kPerson},
+    {"CG/MASTER_SMILE", masterSmiling, kPerson},
+    {"CG/MASTER_CALM", masterCalm, kPerson},
+    {"CG/MASTER_QUIET", masterQuiet, kPerson},
+    {"CG/MASTER_WIDE", masterSurprised, kPerson},
     {"SYS/MS_FRM", messageWindow},
     {"SYS/MS_NAME", namePlate},
     {"SYS/MS_SEL", choices},
@@ -112,7 +116,7 @@ std::vector<Work> allWork(const std::string& folder, bool png) {
                       const gamekit::Picture picture = item.paint().picture();
                       const std::string path = folder + "/" + item.name;
                       if (png) return savePng(path + ".png", picture);
-                      gamekit::writeFile(path + ".YMG", gamekit::packPicture(picture));
+                      gamekit::writeFile(path + ".YMG", gamekit::packPicture(picture, item.offset));
                     }});
   }
   for (const EffectItem& item : kEffects)

@@ -4,6 +4,7 @@
 
 #include "gamekit/gamekit.h"
 #include "gamekit/script.h"
+#include "platform/encoding.h"
 
 namespace vn::gamekit {
 
@@ -39,10 +40,13 @@ void writeGame(const std::string& folder, const NewGame& game) {
 }
 
 int newGame(Arguments arguments) {
+  NewGame game;
+  if (const std::string title = arguments.value("--title"); !title.empty())
+    game.texts.name = game.texts.title = fromUtf8(title);
   const std::string folder = arguments.files(1)[0];
   if (std::filesystem::exists(folder) && !std::filesystem::is_empty(folder))
     throw std::runtime_error(folder + " exists already");
-  writeGame(folder, {});
+  writeGame(folder, game);
   return 0;
 }
 

@@ -95,25 +95,13 @@ Canvas paintCoast(const Look& look) {
   Canvas canvas(kWidth, kHeight), things(kWidth, kHeight);
   const double horizon = 392;
   canvas.fillAll(fibres(downwards(0, horizon, look.sky), 0.05, 12));
-  if (look.sun > 0) {
-    glow(canvas, {196, horizon - 8}, 820, 470, rgb(0xFFB070), 0.7);
-    glow(canvas, {196, horizon - 8}, 240, 210, rgb(0xFFE2A8), 0.8);
-    lay(canvas, ellipse(196, horizon - 10, 36), rgb(0xFFF7DC), {.shadow = 0, .fibre = 0.02, .rim = 0});
+  if (look.sun > 0) sunrise(canvas, {196, horizon - 10});
+  std::vector<Stop> colors = look.sky;
+  for (Stop& stop : colors) {
+    stop.color = mix(stop.color, look.sun > 0 ? rgb(0xF49A84) : kNight, 0.34);
+    stop.color.a = 0.65f;
   }
-  Random random(77);
-  for (uint32_t bank = 0; bank < 10; ++bank) {
-    const double y = mix(66, horizon - 30, bank / 9.0), height = mix(80, 14, bank / 9.0), x = random(-300, 700),
-                 width = random(600, 1100);
-    std::vector<Knot> knots{{x, y, true}};
-    for (int i = 1; i < 9; ++i)
-      knots.push_back(
-          {x + width * (i + random(-0.3, 0.3)) / 9, y - height * std::sin(i / 9.0 * 3.14) * random(0.45, 1)});
-    knots.push_back({x + width, y, true});
-    const Color color = mix(between(look.sky, bank / 9.0), look.sun > 0 ? rgb(0xF49A84) : kNight, 0.34);
-    canvas.fill(Mask(smooth(knots)).blurred(1.6),
-                fibres(downwards(y - height, y + 4, {{0, color}, {1, mix(color, look.air, 0.6)}}), 0.06, 40 + bank),
-                0.65);
-  }
+  paintClouds(canvas, {.top = 92, .bottom = horizon - 26, .colors = colors, .air = look.air, .seed = 77});
   lay(canvas, box(-10, horizon, 1300, 400), downwards(horizon, 720, look.sea), {.shadow = 0, .rough = 0, .rim = 0.15});
 
   paintHills(things, look);

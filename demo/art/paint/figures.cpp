@@ -9,8 +9,6 @@ namespace vn::demo {
 
 namespace {
 
-constexpr int kFigureWidth = 560, kFigureHeight = 700;
-
 enum class Eyes { kOpen, kWide, kSmiling, kClosed, kAside };
 enum class Mouth { kSmile, kLaugh, kSmall, kRound, kSad };
 

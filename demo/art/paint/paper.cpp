@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "../noise.h"
 
@@ -73,6 +74,32 @@ void mirror(Canvas& canvas, const Canvas& thing, const Mirror& mirror) {
     }
   }
   canvas.draw(image.blurred(2.5, 8));
+}
+
+void paintClouds(Canvas& canvas, const Clouds& clouds) {
+  constexpr int kBanks = 11, kHumps = 9;
+  Random random(clouds.seed);
+  for (int bank = 0; bank < kBanks; ++bank) {
+    const double part = bank / (kBanks - 1.0), y = mix(clouds.top, clouds.bottom, part), height = mix(84, 12, part);
+    const double x = random(-260, 760), width = random(560, 1000);
+    std::vector<Knot> knots{{x, y, true}};
+    for (int i = 1; i < kHumps; ++i) {
+      const double along = double(i) / kHumps;
+      knots.push_back({x + width * (along + random(-0.03, 0.03)),
+                       y - height * std::sin(along * std::numbers::pi) * random(0.45, 1)});
+    }
+    knots.push_back({x + width, y, true});
+    knots.push_back({x + width * 0.55, y + height * 0.12});
+    const Color color = between(clouds.colors, part);
+    const Paint paint = downwards(y - height, y + 4, {{0, color}, {1, mix(color, clouds.air, 0.75)}});
+    canvas.fill(Mask(smooth(knots)).blurred(1.6), fibres(paint, 0.06, 4u + bank), color.a);
+  }
+}
+
+void sunrise(Canvas& canvas, Vec sun, double strength) {
+  glow(canvas, sun, 790, 440, rgb(0xFFB070), 0.75 * strength);
+  glow(canvas, sun, 235, 205, rgb(0xFFE2A8), 0.8 * strength);
+  lay(canvas, ellipse(sun.x, sun.y, 35), rgb(0xFFF7DC), {.shadow = 0, .fibre = 0.02, .rim = 0});
 }
 
 void rain(Canvas& canvas, const Rain& rain) {

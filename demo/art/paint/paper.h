@@ -64,6 +64,16 @@ struct Mirror {
 };
 void mirror(Canvas& canvas, const Canvas& thing, const Mirror& mirror);
 
+// Banks of cloud, the lower the flatter: the foot of the highest and of the lowest one.
+struct Clouds {
+  double top = 128, bottom = 338;
+  std::vector<Stop> colors;  // from the highest to the lowest
+  Color air;                 // what they fade into
+  uint32_t seed = 8;
+};
+void paintClouds(Canvas& canvas, const Clouds& clouds);
+void sunrise(Canvas& canvas, Vec sun, double strength = 1);
+
 struct Rain {
   int drops = 900;
   double slant = 0.12, shortest = 18, longest = 60;

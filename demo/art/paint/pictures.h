@@ -6,6 +6,7 @@
 namespace vn::demo {
 
 constexpr int kWidth = 1280, kHeight = 720;
+constexpr int kFigureWidth = 560, kFigureHeight = 700;
 
 // The platform by the sea (platform.cpp).
 Canvas platformInRain();

@@ -30,32 +30,6 @@ struct Look {
 
 // --- What lies behind the platform.
 
-void paintClouds(Canvas& canvas, const Look& look) {
-  Random random(8);
-  for (int bank = 0; bank < 11; ++bank) {
-    const double y = mix(128, kHorizon - 14, bank / 10.0), height = mix(84, 12, bank / 10.0);
-    const double x = random(-260, 760), width = random(560, 1000);
-    std::vector<Knot> knots{{x, y, true}};
-    for (int i = 1; i < 9; ++i)
-      knots.push_back(
-          {x + width * (i + random(-0.3, 0.3)) / 9, y - height * std::sin(i / 9.0 * 3.14) * random(0.45, 1)});
-    knots.push_back({x + width, y, true});
-    knots.push_back({x + width * 0.55, y + height * 0.12});
-    const Color color = between(look.clouds, bank / 10.0);
-    canvas.fill(Mask(smooth(knots)).blurred(1.6),
-                fibres(downwards(y - height, y + 4, {{0, color}, {1, mix(color, look.air, 0.75)}}), 0.06, 4u + bank),
-                color.a);
-  }
-}
-
-void paintSun(Canvas& canvas, const Look& look) {
-  if (look.sun <= 0) return;
-  const Vec sun{700, kHorizon - 6};
-  glow(canvas, sun, 760, 420, rgb(0xFFB070), 0.75 * look.sun);
-  glow(canvas, sun, 230, 200, rgb(0xFFE2A8), 0.8 * look.sun);
-  lay(canvas, ellipse(sun.x, sun.y, 34), rgb(0xFFF7DC), {.shadow = 0, .fibre = 0.02, .rim = 0});
-}
-
 void paintLand(Canvas& canvas, const Look& look) {
   const Sheet flat{.shadow = 0, .rim = 0.05};
   lay(canvas,
@@ -212,9 +186,6 @@ void paintTraveller(Canvas& canvas, Vec at, double size, Color light) {
                    {29, -200},
                    {20, -216, true}}),
            rgb(0x2A2228), {.shadow = 3, .rough = 0.2, .rim = 0.2});
-  for (const double x : {-10.0, 4.0, 14.0})
-    body.draw(stroke({{x * 0.9, -214, 0.6}, {x, -194, 1.4}, {x * 0.9, -174, 0.6}}), mix(light, rgb(0x6A5048), 0.6),
-              0.4);
 
   // Five of the eight panels, from the outer ones to the middle one. `round`: how far they reach at their widest.
   const double rim[] = {-92, -68, -25, 25, 68, 92}, low[] = {-203, -190, -183, -183, -190, -203};
@@ -243,8 +214,8 @@ void paintTraveller(Canvas& canvas, Vec at, double size, Color light) {
 Canvas paintPlatform(const Look& look, Vec traveller = {}, double size = 0) {
   Canvas canvas(kWidth, kHeight), furniture(kWidth, kHeight), roof(kWidth, kHeight);
   canvas.fillAll(fibres(downwards(0, kHorizon, look.sky), 0.05, 2));
-  paintSun(canvas, look);
-  paintClouds(canvas, look);
+  if (look.sun > 0) sunrise(canvas, {700, kHorizon - 6}, look.sun);
+  paintClouds(canvas, {.colors = look.clouds, .air = look.air});
   paintLand(canvas, look);
   paintSea(canvas, look);
   if (look.rain > 0)

@@ -224,7 +224,7 @@ Canvas paintEnd(bool returned) {
     paintTag(canvas, {kNail - 42, 312}, 84, 226, U"貸出中", 62, 5.6);
   }
   // Only the seventh is in the light.
-  const Color dark = returned ? rgb(0x1C2A48) : rgb(0x5A3A34), light = returned ? rgb(0xA8C8E8) : rgb(0xFFF0D8);
+  const Color dark = returned ? rgb(0x3A4468) : rgb(0x74504A), light = returned ? rgb(0xF0F0FF) : rgb(0xFFF6E6);
   canvas.fillAll(
       around({kNail, 330}, 700, {{0, light}, {0.24, mix(light, dark, 0.25)}, {0.7, dark}, {1, mix(dark, kNight, 0.5)}}),
       1, Blend::kMultiply);
