@@ -21,6 +21,21 @@ void writeRecord(ByteWriter& file, const Record& record) {
   file.write(record);
 }
 
+// A file with one record and nothing else.
+template <class Length, class Record>
+bool readOnlyRecord(ByteView file, Record& record) {
+  ByteReader reader(file);
+  readRecord<Length>(reader, record);
+  return reader.ok();
+}
+
+template <class Length, class Record>
+Bytes writeOnlyRecord(const Record& record) {
+  ByteWriter file;
+  writeRecord<Length>(file, record);
+  return file.take();
+}
+
 // Length 0 is an empty text; the zero byte may be missing.
 template <class Length>
 void readText(ByteReader& file, std::string& text) {
@@ -38,17 +53,8 @@ void writeText(ByteWriter& file, std::string_view text) {
 
 }  // namespace
 
-bool readAppFile(ByteView file, AppRecord& app) {
-  ByteReader reader(file);
-  readRecord<uint16_t>(reader, app);
-  return reader.ok();
-}
-
-Bytes writeAppFile(const AppRecord& app) {
-  ByteWriter file;
-  writeRecord<uint16_t>(file, app);
-  return file.take();
-}
+bool readAppFile(ByteView file, AppRecord& app) { return readOnlyRecord<uint16_t>(file, app); }
+Bytes writeAppFile(const AppRecord& app) { return writeOnlyRecord<uint16_t>(app); }
 
 bool readInfoFile(ByteView file, GameTexts& texts) {
   ByteReader reader(file);
@@ -90,16 +96,10 @@ Bytes writeUserFile(const Settings& settings, const std::string& chosenFolder) {
 }
 
 bool readConfigFile(ByteView file, AppConfig& config) {
-  ByteReader reader(file);
-  readRecord<uint32_t>(reader, config);
+  const bool whole = readOnlyRecord<uint32_t>(file, config);
   *std::rbegin(config.fontFace) = 0;
-  return reader.ok();
+  return whole;
 }
-
-Bytes writeConfigFile(const AppConfig& config) {
-  ByteWriter file;
-  writeRecord<uint32_t>(file, config);
-  return file.take();
-}
+Bytes writeConfigFile(const AppConfig& config) { return writeOnlyRecord<uint32_t>(config); }
 
 }  // namespace vn
