@@ -13,7 +13,8 @@
   X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder") \
   X(picture, "PICTURE.PNG PICTURE.YMG [--offset=X,Y]", "a picture of the engine's format from a PNG file or a bitmap") \
   X(scene, "SOURCES FOLDER", "the scenes of the game's SCRIPT folder from all NAME.scene files among the sources") \
-  X(script, "SOURCES FOLDER", "the game's SCRIPT folder from all NAME.script files among the sources")
+  X(script, "SOURCES FOLDER", "the game's SCRIPT folder from all NAME.script files among the sources") \
+  X(window, "SYS", "the pictures of the message window, its bar and the choices, for the game's SYS folder")
 // clang-format on
 
 namespace vn::gamekit {
