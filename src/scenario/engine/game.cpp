@@ -23,7 +23,10 @@ Game::Game(const GameServices& services)
       screen(world.handles, display.primitives),
       channels(sound),
       helpFont(fonts.platform),
-      controls({.pointer = pointer, .input = input, .keys = keys, .settings = settings, .sounds = channels}) {
+      controls({.pointer = pointer, .input = input, .keys = keys, .settings = settings, .sounds = channels}),
+      widgets(images),
+      spriteSet({files, images, screen}),
+      controlSet({files, images, screen}, widgets, controls) {
   effects.RegisterBuiltIns();
   transitions.RegisterBuiltIns();
 

@@ -12,10 +12,12 @@
 #include "effects/layer/dcp_plugin_host.h"
 #include "effects/transitions/tcp_plugin_host.h"
 #include "framework/stopwatch.h"
+#include "objects/compositor/graphic_object_factory.h"
 #include "objects/text/gdi_text_font.h"
 #include "objects/widgets/control_layer.h"
 #include "resources/file_list.h"
 #include "resources/preloader.h"
+#include "scenario/engine/resource_set.h"
 #include "scenario/engine/screen_object_host.h"
 #include "scenario/engine/script_blocks.h"
 #include "scenario/engine/script_engine.h"
@@ -93,6 +95,9 @@ struct Game : GameServices {
 
   GdiTextFont helpFont;
   ControlLayer controls;
+  GraphicObjectFactory widgets;  // makes the controls of scripts and scenes
+  ResourceSetA spriteSet;
+  ResourceSetB controlSet;
 };
 
 }  // namespace vn

@@ -4,11 +4,16 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
+
+#include "display/images/dib_surface.h"
+#include "objects/compositor/sprite.h"
+#include "objects/widgets/hot_spot.h"
 
 namespace vn {
 
 class NvsScene;
+class SpFadeEffect;
+class SurfaceObjectBase;
 
 enum class BarButton : int32_t {
   kQuickSave = 0,
@@ -45,25 +50,41 @@ enum class BarResult : int32_t {
 
 class ButtonBar {
  public:
-  explicit ButtonBar(NvsScene& scene);
-  ~ButtonBar();
+  explicit ButtonBar(NvsScene& scene) : scene_(scene) {}
+  ~ButtonBar() { Clear(); }
 
-  bool Create();  // false: there is no page
+  // Missing pictures and buttons are told in the log. False: there is no page.
+  bool Create();
   void Clear();
 
   void SetButtonState(BarButton button, ButtonLight state);
   ButtonLight state(BarButton button) const { return states_[static_cast<int>(button)]; }
   bool shown() const { return shown_; }
   void ShowButtonBar(bool show, bool fade);
+  void SetOpacity(uint8_t opacity);
+  // What lies beside all controls. It gets the keys there, so that none of them answers.
+  HotSpot& screen() { return screen_; }
 
   // What the player has chosen in this frame: a BarButton, or -1 to look for keys. Whatever leaves the scene tells
   // SceneRun::Leave why.
   BarResult BarAction(int32_t action);
 
  private:
+  int32_t keyAction() const;  // a BarButton, or -1
+  BarResult hideWindow();
+  BarResult openSaveScreen(bool save);
+  BarResult openSettings();
+  template <class Work>
+  void forNodes(Work work);
+
   NvsScene& scene_;
   std::array<ButtonLight, kBarButtons> states_{};
   bool shown_ = false;
+  DibSurface picture_;
+  Sprite strip_;  // behind the buttons
+  std::array<Weak<SurfaceObjectBase>, kBarButtons> buttons_;
+  HotSpot screen_;
+  Weak<SpFadeEffect> fade_;
 };
 
 }  // namespace vn

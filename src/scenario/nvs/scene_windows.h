@@ -1,24 +1,24 @@
-// The windows of a text scene: message window with name plate, choices, and the panel window that measures pages. Built
-// when a run begins, gone when the scene ends. NvsScene owns the one.
+// The windows of a text scene: message window with name plate, choices, and the panel window that measures pages for
+// the history. Built when a run begins, gone when the scene ends. NvsScene owns the one.
 //
-// Window -1 is the current one; 1 and above do not exist.
+// Window -1 is the current one, which is 0; 1 and above do not exist.
 #pragma once
 
 #include <memory>
 #include <string_view>
 
-#include "scenario/nvs/scene_layers.h"
+#include "display/images/dib_surface.h"
+#include "scenario/nvs/nvs_text_window.h"
 
 namespace vn {
 
 class ChoiceMenu;
 class NvsScene;
-class NvsTextWindow;
 
-class SceneWindows {
+class SceneWindows : public PageOwner {
  public:
   explicit SceneWindows(NvsScene& scene);
-  ~SceneWindows();
+  ~SceneWindows() override;
 
   bool Create();  // all of them, in NvsScene::windowList(); false: there is no page
   bool created() const { return message_ != nullptr; }
@@ -27,21 +27,33 @@ class SceneWindows {
   // These exist from Create to Clear.
   NvsTextWindow& message() { return *message_; }
   NvsTextWindow& panel() { return *panel_; }
+  NvsTextWindow& current();  // to which texts go now
   ChoiceMenu& choices() { return *choices_; }
 
   struct Settings {
     bool choices = true, fonts = true, history = true;
   };
   void ApplySettings(const Settings& which);  // the player's
+  void Redraw();                              // after the player has changed the look of windows and texts
 
   int SetWindowVisible(bool show, int which);                             // 0; 1: no such window
   void ShowMessageWindow(bool show, bool withBar);                        // and the choices while there are any
   int FadeMessageWindow(bool show, uint32_t milliseconds, bool withBar);  // 0; -1 unwind
   int CloseWindow(int which);                                             // 0; 1: no such window
-  void StopWindowEffects(int which);
 
  private:
+  void createMessageWindow(DrawList& list);
+  void createNamePlate(DrawList& list);
+  void createPanel(DrawList& list);
+  void createChoices(DrawList& list);
+
+  void BeginPage() override;
+  int RunDeferred(std::string_view& text) override;
+  bool marksPageEnd() const override;
+
   NvsScene& scene_;
+  DibSurface cursors_[2];  // for reading and for auto play
+  std::unique_ptr<UiWindow> namePlate_;
   std::unique_ptr<NvsTextWindow> message_, panel_;
   std::unique_ptr<ChoiceMenu> choices_;
 };

@@ -1,0 +1,248 @@
+#include "scenario/nvs/button_bar.h"
+
+#include "effects/sprite/sp_fade_effect.h"
+#include "framework/frame_runner.h"
+#include "framework/input_manager.h"
+#include "framework/key_bindings.h"
+#include "framework/settings.h"
+#include "objects/compositor/canvas_objects.h"
+#include "platform/encoding.h"
+#include "platform/log.h"
+#include "scenario/engine/game.h"
+#include "scenario/nvs/nvs_scene.h"
+
+namespace vn {
+
+namespace {
+
+constexpr uint32_t kPriority = 10000;
+constexpr int32_t kTag = 1000;  // of the buttons, so that they go together
+constexpr int32_t kTop = 642;
+constexpr uint32_t kFadeTime = 200;
+constexpr int32_t kSystemSound = 3;
+
+constexpr const char* kNames[kBarButtons] = {
+    "クイックセーブ",         "クイックロード", "前の選択肢に戻る", "セーブ",   "ロード",
+    "次の選択肢までスキップ", "オートプレイ",   "テキスト履歴",     "環境設定", "ウィンドウを消去"};
+
+}  // namespace
+
+// --- Life.
+
+bool ButtonBar::Create() {
+  Clear();
+  Game& game = scene_.game;
+  DrawList* list = scene_.windowList();
+  if (!list) return false;
+  picture_.LoadImage(game.images, "SYS\\MS_BAR.YMG", kPlainSurface);
+  strip_.SetImage(&picture_, nullptr, 0, kTop);
+  strip_.SetVisible(false);
+  list->Insert(&strip_, kPriority, 0);
+
+  GraphicObjectFactory& factory = game.widgets;
+  DrawStage* const stage = factory.stage();
+  const bool secondList = std::exchange(factory.useSecondList, list == scene_.page(0)->GetOverlayList());
+  const int32_t tag = std::exchange(factory.tag, kTag);
+  factory.SetStage(scene_.page(0)->GetStage());
+  const int code = game.controlSet.Load("SYS\\SYS_FRAM.GMP", kFirstBarControl, kPriority, false);
+  factory.SetStage(stage);
+  factory.useSecondList = secondList;
+  factory.tag = tag;
+
+  const std::vector<ResourceSetB::Item>& items = game.controlSet.items();
+  if (items.size() < kBarButtons)
+    logWarning("The bar has only " + std::to_string(items.size()) +
+               " buttons (SYS\\SYS_FRAM.GMP: " + std::to_string(code) + ")");
+  for (int i = 0; i < kBarButtons; ++i) {
+    SurfaceObjectBase* button =
+        i < static_cast<int>(items.size()) ? dynamic_cast<SurfaceObjectBase*>(items[i].object.get()) : nullptr;
+    buttons_[i] = button;
+    SetButtonState(static_cast<BarButton>(i), ButtonLight::kEnabled);
+    if (!button) continue;
+    button->SetName(sjis(kNames[i]));
+    button->Show(false);
+  }
+  SetButtonState(BarButton::kPreviousChoice, ButtonLight::kDisabled);
+  SetButtonState(BarButton::kHistory, scene_.backlog.size() > 1 ? ButtonLight::kEnabled : ButtonLight::kDisabled);
+
+  auto fade = std::make_unique<SpFadeEffect>(kBarButtons + 1);
+  fade_ = fade.get();
+  game.frameTasks.Add(std::move(fade));
+
+  const AppRecord& size = game.settings.app;
+  screen_.Setup({0, 0, size.screenWidth, size.screenHeight}, {-1, -1}, true, false, kTag);
+  game.controls.AddChild(&screen_);
+  return true;
+}
+
+void ButtonBar::Clear() {
+  if (screen_.parent()) screen_.parent()->RemoveChild(&screen_);
+  if (fade_) fade_->Cancel();
+  fade_.reset();
+  for (Weak<SurfaceObjectBase>& button : buttons_) {
+    if (button) scene_.game.widgets.DeleteObject(button.get());
+    button.reset();
+  }
+  if (strip_.list()) strip_.list()->Remove(&strip_);
+  strip_.Reset();
+  picture_.Release();
+  shown_ = false;
+}
+
+// --- How it looks.
+
+void ButtonBar::SetButtonState(BarButton button, ButtonLight state) {
+  const int index = static_cast<int>(button);
+  if (index < 0 || index >= kBarButtons) return;
+  states_[index] = state;
+  SurfaceObjectBase* object = buttons_[index].get();
+  if (!object) return;
+  if (auto* toggle = dynamic_cast<ToggleButton*>(object)) toggle->SetChecked(state == ButtonLight::kOn);
+  object->SetEnabled(state != ButtonLight::kDisabled);
+}
+
+template <class Work>
+void ButtonBar::forNodes(Work work) {
+  int32_t index = 0;
+  for (const Weak<SurfaceObjectBase>& button : buttons_) {
+    if (button) work(index, button->sprite());
+    ++index;
+  }
+  work(index, strip_);
+}
+
+void ButtonBar::ShowButtonBar(bool show, bool fade) {
+  if (show == std::exchange(shown_, show)) return;
+  if (fade && fade_) {
+    forNodes(
+        [&](int32_t index, Sprite& sprite) { fade_->SetEntry(index, &sprite, {.in = show, .duration = kFadeTime}); });
+    return;
+  }
+  if (fade_) fade_->FinishAll();
+  for (const Weak<SurfaceObjectBase>& button : buttons_)
+    if (button) button->Show(show);
+  strip_.SetVisible(show);
+}
+
+void ButtonBar::SetOpacity(uint8_t opacity) {
+  forNodes([&](int32_t, Sprite& sprite) { sprite.SetOpacity(opacity); });
+}
+
+// --- What it does.
+
+int32_t ButtonBar::keyAction() const {
+  // By the order of the bindings from kActionAutoPlay on.
+  static constexpr BarButton kByBinding[] = {BarButton::kAutoPlay,   BarButton::kSave,           BarButton::kLoad,
+                                             BarButton::kQuickSave,  BarButton::kQuickLoad,      BarButton::kHideWindow,
+                                             BarButton::kSystemMenu, BarButton::kSettings,       BarButton::kHistory,
+                                             BarButton::kSkip,       BarButton::kPreviousChoice, BarButton::kTitle};
+  const int32_t binding = scene_.game.keys.FirstTriggered(kActionAutoPlay, std::size(kByBinding));
+  return binding < 0 ? -1 : static_cast<int32_t>(kByBinding[binding - kActionAutoPlay]);
+}
+
+BarResult ButtonBar::BarAction(int32_t action) {
+  Game& game = scene_.game;
+  RunRecord& run = scene_.state.run;
+  if (action < 0) {
+    if (run.autoPlay && game.settings.config.rightClickEndsAutoPlay && game.input.mouse.IsPressed(MouseInput::kRight)) {
+      scene_.run.SetAutoPlay(false);
+      return BarResult::kKeepWaiting;
+    }
+    action = keyAction();
+    if (action < 0) return BarResult::kNothing;
+  }
+  if (action < kBarButtons && states_[action] == ButtonLight::kDisabled) return BarResult::kNothing;
+  switch (static_cast<BarButton>(action)) {
+    case BarButton::kSkip:
+      game.channels.PlayChannel(kSystemSound, false);
+      scene_.run.SetSkip(!run.skipToChoice);
+      return run.skipToChoice ? BarResult::kSkipOn : BarResult::kSkipOff;
+    case BarButton::kAutoPlay:
+      game.channels.PlayChannel(kSystemSound, false);
+      scene_.run.SetAutoPlay(!run.autoPlay);
+      return BarResult::kKeepWaiting;
+    case BarButton::kHideWindow:
+      return hideWindow();
+    case BarButton::kSave:
+    case BarButton::kLoad:
+      return openSaveScreen(action == static_cast<int32_t>(BarButton::kSave));
+    case BarButton::kSettings:
+      return openSettings();
+    default: {
+      static constexpr const char* kScreens[] = {"quick saves",
+                                                 "quick loading",
+                                                 "the way back to the previous choice",
+                                                 "",
+                                                 "",
+                                                 "",
+                                                 "",
+                                                 "the text history",
+                                                 "",
+                                                 "",
+                                                 "the system menu",
+                                                 "the question before the title"};
+      if (action < static_cast<int32_t>(std::size(kScreens))) logMissing(kScreens[action]);
+      return BarResult::kKeepWaiting;
+    }
+  }
+}
+
+// Until the player has seen enough of the picture.
+BarResult ButtonBar::hideWindow() {
+  Game& game = scene_.game;
+  const bool barShown = shown_;
+  game.channels.PlayChannel(kSystemSound, false);
+  scene_.windows.ShowMessageWindow(false, true);
+  bool enough = false;
+  while (!enough) {
+    if (game.frames.RunFrame() == 0) return BarResult::kUnwinds;
+    enough = game.input.mouse.IsPressed(MouseInput::kLeft) || game.input.mouse.IsPressed(MouseInput::kRight) ||
+             game.keys.IsTriggered(kActionDecide) || game.keys.IsTriggered(kActionCancel) ||
+             game.keys.IsTriggered(kActionHideWindow);
+  }
+  game.channels.PlayChannel(kSystemSound, false);
+  scene_.run.CancelSkip();
+  scene_.windows.ShowMessageWindow(true, true);
+  ShowButtonBar(barShown, false);
+  return BarResult::kKeepWaiting;
+}
+
+// --- The game's own screens are scripts, which speak with the scene through the linked variables.
+
+BarResult ButtonBar::openSaveScreen(bool save) {
+  constexpr Word kLoaded = 2;
+  ScriptMemory& memory = scene_.game.world.memory;
+  const SceneLinks& links = scene_.links;
+  scene_.run.BeginMenuPause();
+  if (links.saveScreenMode) memory.setWord(links.saveScreenMode, save ? 1 : 0);
+  const int result = scene_.interpreter.RunSobScript("SaveLoad");
+  if (result == kSceneUnwinds) return BarResult::kUnwinds;
+  if (result == kSceneOk && links.saveScreenResult && memory.word(links.saveScreenResult) == kLoaded) {
+    scene_.run.Leave(SceneExit::kLoaded);
+    return BarResult::kLeaves;
+  }
+  scene_.run.EndMenuPause();
+  return BarResult::kKeepWaiting;
+}
+
+BarResult ButtonBar::openSettings() {
+  constexpr uint32_t kTime = 100;
+  ScriptMemory& memory = scene_.game.world.memory;
+  const SceneLinks& links = scene_.links;
+  scene_.run.BeginMenuPause();
+  if (scene_.windows.FadeMessageWindow(false, kTime, true) < 0) return BarResult::kUnwinds;
+  if (links.saveScreenMode) {
+    memory.setWord(links.saveScreenMode, 0);
+    memory.setWord(links.saveScreenMode + 4, 1);
+  }
+  const bool second = links.settingsPage && memory.word(links.settingsPage) == 1;
+  if (scene_.interpreter.RunSobScript(second ? "Config2" : "Config1") == kSceneUnwinds) return BarResult::kUnwinds;
+  bool changed = false;
+  for (const Address link : links.settingsChanged) changed |= link && memory.word(link) != 0;
+  if (changed) scene_.windows.Redraw();
+  if (scene_.windows.FadeMessageWindow(true, kTime, true) < 0) return BarResult::kUnwinds;
+  scene_.run.EndMenuPause();
+  return BarResult::kKeepWaiting;
+}
+
+}  // namespace vn
