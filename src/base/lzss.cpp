@@ -128,7 +128,8 @@ std::optional<Bytes> lzssRestore(ByteView stored, uint32_t unpackedSize) {
   // A flag byte and eight references of two bytes give 144 bytes at most.
   if (unpackedSize > (stored.size() / 17 + 1) * 8 * kLongest) return std::nullopt;
   Bytes data(unpackedSize);
-  if (!lzssUnpack(stored, data)) return std::nullopt;
+  size_t used = 0;
+  if (!lzssUnpack(stored, data, &used) || used != stored.size()) return std::nullopt;
   return data;
 }
 

@@ -1,5 +1,6 @@
 #include "scenario/engine/script_engine.h"
 
+#include "framework/stop_state.h"
 #include "platform/log.h"
 #include "resources/file_system.h"
 #include "scenario/engine/game.h"
@@ -14,16 +15,22 @@ ScriptEngine::~ScriptEngine() {
 int ScriptEngine::LoadScriptFile(std::string_view name, ScriptContext* context) {
   const std::string file = "SCRIPT\\" + std::string(name) + ".SOB";
   const int code = LoadScript(file, context);
-  if (code) logError(file + (code == 1 ? " cannot be read" : code == 2 ? " is no script of this game" : " cannot be started"));
+  if (code)
+    logError(file + (code == 1 ? " cannot be read" : code == 2 ? " is no script of this game" : " cannot be started"));
   return code;
 }
 
 // Compiled code asks for a Call and yields, or asks for a Jump and ends. What is called runs to its end; then the
 // caller goes on behind its yield.
 ScriptEngine::RunResult ScriptEngine::Run() {
+  const auto refuse = [&](const char* reason) {
+    logScriptError(context.instructionPointer() - 4, reason);  // where the code yielded or ended
+    return kBadScript;
+  };
   for (;;) {
     const StepResult step = context.Step();
     if (step == StepResult::kFailed) return kBadScript;
+    if (game.stop.insists()) return kYielded;  // in the middle of whatever it was
     const bool yielded = step == StepResult::kYielded;
     switch (request) {
       case Request::kNone:
@@ -31,15 +38,16 @@ ScriptEngine::RunResult ScriptEngine::Run() {
         if (callDepth_ == 0) return kEnded;
         --callDepth_;
         UnloadScript();
-        if (!context.PopInstructionPointer()) return kBadScript;
+        if (!context.PopInstructionPointer()) return refuse("the stack is empty");
         break;
       case Request::kJump:
-        if (yielded) return kBadScript;
+        if (yielded) return refuse("a script that jumps must end");
         UnloadScript();
         if (LoadScriptFile(requestedScript) != 0) return kJumpFailed;
         break;
       case Request::kCall:
-        if (!yielded || !context.PushInstructionPointer()) return kBadScript;
+        if (!yielded) return refuse("a script that calls another must yield");
+        if (!context.PushInstructionPointer()) return refuse("the stack is full");
         if (LoadScriptFile(requestedScript) != 0) {
           context.PopInstructionPointer();
           request = Request::kNone;

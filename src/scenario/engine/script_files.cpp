@@ -74,7 +74,7 @@ int ScriptEngine::LoadVariables() {
   const uint32_t groups = values.u32();
   const ByteView groupValues = values.bytes(size_t{groups} * 6);
   ByteReader rest = values;
-  if (!reader.ok() || !variables.MatchesVariables(rest) || !rest.atEnd()) {
+  if (!reader.ok() || !reader.atEnd() || !variables.MatchesVariables(rest) || !rest.atEnd()) {
     keepDamagedFile(systemDataName);
     return 2;
   }

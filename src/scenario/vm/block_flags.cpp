@@ -26,8 +26,8 @@ bool BlockFlags::read(ByteReader file) {
     }
   }
   if (!file.ok()) return false;
+  loaded_ = !blocks.empty() || owner_ == Owner::kScenes;  // an empty list of scripts counts as none
   blocks_ = std::move(blocks);
-  loaded_ = true;
   current_ = -1;
   return true;
 }

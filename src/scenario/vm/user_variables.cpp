@@ -121,6 +121,7 @@ int UserVariables::ReadVariables(ByteReader& from) {
   const auto persist = static_cast<Persist>(from.u8());
   for (const Entry& entry : entries_) {
     if (!stored(entry, persist)) continue;
+    if (from.ok() && from.atEnd()) return 0;
     if (from.u8() != entry.type) return 1;
     const ByteView value = from.bytes(entry.size);
     if (!from.ok()) return 1;
@@ -131,8 +132,11 @@ int UserVariables::ReadVariables(ByteReader& from) {
 
 bool UserVariables::MatchesVariables(ByteReader& from) const {
   const auto persist = static_cast<Persist>(from.u8());
-  for (const Entry& entry : entries_)
-    if (stored(entry, persist) && (from.u8() != entry.type || !from.skip(entry.size))) return false;
+  for (const Entry& entry : entries_) {
+    if (!stored(entry, persist)) continue;
+    if (from.atEnd()) break;
+    if (from.u8() != entry.type || !from.skip(entry.size)) return false;
+  }
   return from.ok();
 }
 
