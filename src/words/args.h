@@ -10,6 +10,7 @@
 #include <variant>
 #include <vector>
 
+#include "platform/calendar.h"
 #include "words/handle_table.h"
 #include "words/script_memory.h"
 
@@ -18,7 +19,7 @@ namespace vn {
 // What both kinds of arguments need; one for the program.
 struct ScriptWorld {
   ScriptMemory memory;
-  HandleTable handles;
+  HandleTable handles{static_cast<uint32_t>(currentMoment().ticks / 10'000'000)};  // another one every second
 };
 
 // A 32-bit variable of a script (or of native code) that a command fills, now or later. Address 0 is skipped.

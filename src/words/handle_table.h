@@ -29,9 +29,9 @@ enum class Family : uint8_t {
 
 class HandleTable {
  public:
-  // Saved variables hold handles of earlier runs. The first generation comes from the calendar, so that they do not
-  // name a new object by chance.
-  explicit HandleTable(uint32_t firstGeneration = 0) : generation_(firstGeneration & 0x3FF) {}
+  // Saved variables hold handles of earlier runs. So that they do not name a new object by chance, the first generation
+  // differs from run to run.
+  explicit HandleTable(uint32_t firstGeneration) : generation_(firstGeneration & 0x3FF) {}
 
   // The object's handle, made on first request; 0 for null.
   Handle handleOf(const Watched* object, Family family);

@@ -37,6 +37,8 @@ TEST(ScriptEngine, RefusesRequestsThatDoNotFit) {
   EXPECT_NE(game.log.find("Script stopped: SCRIPT\\MAIN.SOB, offset "), std::string::npos);
   EXPECT_NE(game.log.find("SCRIPT\\NONE.SOB cannot be read"), std::string::npos);
   EXPECT_NE(game.log.find("SCRIPT\\BAD.SOB is damaged"), std::string::npos);
+  EXPECT_NE(game.log.find("operation 1: a script that calls another must yield"), std::string::npos);
+  EXPECT_NE(game.log.find("operation 0: a script that jumps must end"), std::string::npos);
 }
 
 TEST(ScriptEngine, RestartsTheMainScript) {
@@ -51,6 +53,18 @@ TEST(ScriptEngine, RestartsTheMainScript) {
   EXPECT_EQ(game.game->RestartMain(false), 0);
   EXPECT_EQ(game.play(), Answer::kEnded);
   EXPECT_EQ(game.result(), 195) << "variables stay, everything that ran is forgotten";
+}
+
+// Saves hold the handles of their time.
+TEST(ScriptEngine, KnowsTheHandlesOfEarlierRunsAsStale) {
+  GameFixture game;
+  const std::string names = "system kept\nlocal f = CreateFileObject()\nSetSystemDataName(\"SYS.DAT\")\n";
+  EXPECT_EQ(game.run(names + "kept = f\nretNvsExp = TellFile(kept)"), -1);
+  game.end();
+  sleepFor(1000);
+  game.make("a.txt", "a");
+  EXPECT_EQ(game.run(names + "LoadSystemData()\nretNvsExp = LoadFile(f, \"a.txt\") * 10 + LoadFile(kept, \"a.txt\")"),
+            5);
 }
 
 // The addresses of variables are stored in saves.
@@ -78,7 +92,14 @@ TEST(ScriptEngine, KeepsSystemDataFromRunToRun) {
   game.run(load + "retNvsExp = GetVoiceGroupField(0, 5)");
   EXPECT_EQ(game.text(), "山田");
 
+  // A later version of the game has more variables: they keep their first values, the others come back.
+  EXPECT_EQ(game.run(names + "system added = 5\nSetSystemDataName(\"SYS.DAT\")\nretNvsExp = LoadSystemData() * 1000 + "
+                             "cleared * 10 + added"),
+            35);
+
   // A damaged file changes nothing, and is not lost when the game saves at its end.
+  game.run(load);
+  game.end();
   const std::string whole = game.textOf("SYS.DAT");
   for (size_t cut : {size_t{3}, size_t{9}, whole.size() - 1}) {
     game.end();
@@ -117,6 +138,10 @@ TEST(ScriptEngine, KeepsTheFlagsOfScripts) {
   EXPECT_EQ(game.game->scripts.LoadScriptFile("main"), 0) << "in any case";
   game.make("SCRIPT/UNKNOWN.SOB", game.textOf("SCRIPT/MAIN.SOB"));
   EXPECT_EQ(game.game->scripts.LoadScriptFile("UNKNOWN"), 2) << "not in the block list";
+
+  BlockFlags none;
+  EXPECT_TRUE(none.read(ByteReader(Bytes{0, 0})));
+  EXPECT_FALSE(none.loaded()) << "an empty list is none";
 }
 
 TEST(ScriptEngine, WritesVariableFilesWithAHeader) {
