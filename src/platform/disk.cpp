@@ -191,7 +191,7 @@ class HostDisk : public Disk {
   }
 
   bool rename(const HostPath& from, const HostPath& to) override {
-    if (::rename(from.c_str(), to.c_str()) != 0) return errno == EXDEV && moveToOtherDrive(from, to);
+    if (::rename(from.c_str(), to.c_str()) != 0) return errno == EXDEV && copyFile(*this, from, to) && remove(from);
     stampPath(parentOf(withoutEndSlash(from)));
     stampPath(parentOf(withoutEndSlash(to)));
     return true;
@@ -226,18 +226,6 @@ class HostDisk : public Disk {
     std::string key, name;  // code page 932: in capitals, and as it is
     HostPath hostName;
   };
-  bool moveToOtherDrive(const HostPath& from, const HostPath& to) {
-    const auto old = facts(from);
-    const auto source = open(from, OpenMode::kRead);
-    FileReplacement target(*this, to);
-    if (!old || !source || !target.file()) return false;
-    std::vector<uint8_t> piece(1 << 18);
-    for (uint64_t at = 0; at < old->size; at += piece.size()) {
-      piece.resize(std::min<uint64_t>(piece.size(), old->size - at));
-      if (source->readAt(at, piece) != piece.size() || target.file()->writeAt(at, piece) != piece.size()) return false;
-    }
-    return target.commit() && setWritten(to, old->written) && remove(from);
-  }
 
   // The names of one folder in order. It may be used again while the folder has not changed since; a change within the
   // same tick of the host's clock as the one before would not show, so a listing of that tick is not used again.
@@ -329,6 +317,19 @@ bool FileReplacement::commit() {
 bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data) {
   FileReplacement replacement(disk, path);
   return replacement.file() && writeAndCheck(*replacement.file(), data) && replacement.commit();
+}
+
+bool copyFile(Disk& disk, const HostPath& from, const HostPath& to) {
+  const auto facts = disk.facts(from);
+  const auto source = disk.open(from, OpenMode::kRead);
+  FileReplacement target(disk, to);
+  if (!facts || !source || !target.file()) return false;
+  std::vector<uint8_t> piece(1 << 20);
+  for (uint64_t at = 0; at < facts->size; at += piece.size()) {
+    piece.resize(std::min<uint64_t>(piece.size(), facts->size - at));
+    if (source->readAt(at, piece) != piece.size() || target.file()->writeAt(at, piece) != piece.size()) return false;
+  }
+  return target.commit() && disk.setWritten(to, facts->written);
 }
 
 }  // namespace vn

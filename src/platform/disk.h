@@ -75,4 +75,7 @@ class FileReplacement {
 // The same for data that are there already; they are read back and compared.
 bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data);
 
+// Also beside the old file. The copy is as old as its source, so that a later comparison finds no difference.
+bool copyFile(Disk& disk, const HostPath& from, const HostPath& to);
+
 }  // namespace vn
