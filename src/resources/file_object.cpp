@@ -166,31 +166,30 @@ int32_t FileObject::Tell() const {
 
 bool FileObject::IsEof() const { return stream_ ? stream_->IsEof() : file_ && position_ == size_; }
 
+// Of a file on disk, which may be written beyond its end.
+int FileObject::moveTo(int64_t position) {
+  if (!file_) return kYadNotFound;
+  if (position < 0 || position > UINT32_MAX) return kYadSeekFailed;
+  position_ = static_cast<uint64_t>(position);
+  return kYadOk;
+}
+
 int FileObject::SeekSet(uint32_t position) {
-  if (!stream_ && !file_) return kYadNotFound;
-  if (stream_) stream_->SeekSet(position);
-  position_ = position;
+  if (!stream_) return moveTo(static_cast<int32_t>(position));
+  stream_->SeekSet(position);
   return kYadOk;
 }
 
 int FileObject::SeekCur(int32_t distance) {
-  if (stream_) {
-    stream_->SeekCur(distance);
-    return kYadOk;
-  }
-  if (!file_) return kYadNotFound;
-  const int64_t target = static_cast<int64_t>(position_) + distance;
-  return target < 0 || target > UINT32_MAX ? int{kYadSeekFailed} : SeekSet(static_cast<uint32_t>(target));
+  if (!stream_) return moveTo(static_cast<int64_t>(position_) + distance);
+  stream_->SeekCur(distance);
+  return kYadOk;
 }
 
 int FileObject::SeekEnd(uint32_t backFromEnd) {
-  if (stream_) {
-    stream_->SeekEnd(backFromEnd);
-    return kYadOk;
-  }
-  if (!file_) return kYadNotFound;
-  const uint64_t size = file_->size();
-  return backFromEnd > size ? int{kYadSeekFailed} : SeekSet(static_cast<uint32_t>(size - backFromEnd));
+  if (!stream_) return moveTo(file_ ? static_cast<int64_t>(file_->size()) - backFromEnd : 0);
+  stream_->SeekEnd(backFromEnd);
+  return kYadOk;
 }
 
 uint32_t FileObject::Read(void* buffer, uint32_t count) {
@@ -284,7 +283,6 @@ int CompareFileWriteTimes(FileSystem& files, const FileSide& a, const FileSide& 
 }
 
 int CopyFileIfNewer(FileSystem& files, const CopyPaths& paths, CopyMode mode) {
-  Disk& disk = files.disk();
   std::string from, to;
   if (!files.paths().MakeFullPath(from, paths.source) || !files.paths().MakeFullPath(to, paths.destination)) return 2;
   const std::optional<HostPath> old = files.paths().toExisting(to);
@@ -292,19 +290,9 @@ int CopyFileIfNewer(FileSystem& files, const CopyPaths& paths, CopyMode mode) {
   if (old && mode != CopyMode::kAlways && CompareFileWriteTimes(files, {.path = from}, {.path = to}) != 1) return 1;
 
   const std::optional<HostPath> source = files.paths().toExisting(from), target = files.paths().forWriting(to);
-  const std::optional<FileFacts> facts = source ? disk.facts(*source) : std::nullopt;
-  const std::unique_ptr<HostFile> file = source ? disk.open(*source, OpenMode::kRead) : nullptr;
-  if (!facts || !file || !target || *source == *target) return -1;
-  if (old) disk.setReadOnly(*old, false);
-  FileReplacement copy(disk, *target);
-  if (!copy.file()) return -1;
-  std::vector<uint8_t> part(1 << 20);
-  for (uint64_t at = 0; at < facts->size; at += part.size()) {
-    part.resize(std::min<uint64_t>(part.size(), facts->size - at));
-    if (file->readAt(at, part) != part.size() || copy.file()->writeAt(at, part) != part.size()) return -1;
-  }
-  // A copy is as old as its source, so that the next comparison finds them equal.
-  return copy.commit() && disk.setWritten(*target, facts->written) ? 0 : -1;
+  if (!source || !target || *source == *target) return -1;
+  if (old) files.disk().setReadOnly(*old, false);
+  return copyFile(files.disk(), *source, *target) ? 0 : -1;
 }
 
 void KeepDamagedFile(FileSystem& files, const std::string& path) {

@@ -63,6 +63,7 @@ class FileObject : public Watched {
   void setPath(std::string_view path);
   int fail(int code);  // closes
   int hold(MemoryBlock block, std::string_view path);
+  int moveTo(int64_t position);
 
   FileSystem& files_;
   BlockAllocator& memory_;

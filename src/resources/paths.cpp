@@ -114,7 +114,7 @@ PathCut RemoveLastPathComponent(std::string& path) {
 }
 
 std::string GetFileNamePart(std::string_view path, bool lastFolder) {
-  if (path.starts_with("\\\\") && isServerRoot(path)) return std::string(lastFolder ? path : "");
+  if (isServerRoot(path)) return std::string(lastFolder ? path : "");
   if (!endsInSeparator(path)) return std::string(path.substr(lastSeparator(path) + 1));
   if (!lastFolder) return {};
   const size_t at = lastSeparator(path, path.size() - 1);

@@ -28,7 +28,7 @@ class PluginLibraries {
   virtual ~PluginLibraries() = default;
   // 0; 1 no such path; 2 the library cannot be loaded; 3 an export is missing; others: the binding's own.
   int LoadPlugin(std::string_view path);
-  int ScanFolder(std::string_view folder);  // the number of files that failed; -1: no such folder
+  int ScanFolder(std::string_view folder);  // the number of files that failed; -1: no such path
 
  protected:
   PluginLibraries(FileSystem& files, std::string extension) : files_(files), extension_(std::move(extension)) {}

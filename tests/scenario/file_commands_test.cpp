@@ -57,6 +57,7 @@ TEST(PathCommands, FindFilesAndFolders) {
       {"GetSpecialFolder(out, 5)", 0},
       {"GetSpecialFolder(out, 1)", 1},
       {"SetCurrentDirectory(\"new\")", 1},
+      {"SetCurrentDirectory(GetBaseDirectory())", 1},
       {"SetCurrentDirectory(\"d.txt\")", 0},
       {"CallArchivePluginAssist(99, 0)", -2},
       {"GetArchiveEntryCount(9)", 0},
@@ -65,6 +66,8 @@ TEST(PathCommands, FindFilesAndFolders) {
   for (const auto& [call, result] : cases)
     EXPECT_EQ(game.run(head + "retNvsExp = " + std::string(call)), result) << call;
   EXPECT_EQ(game.textOf("d.txt"), "12345");
+  game.run(head + "FindFile(out, \"none.txt\")\nretNvsExp = out");
+  EXPECT_EQ(game.text(), "C:\\GAME\\none.txt") << "where it would be";
   game.run("retNvsExp = GetBaseDirectory()");
   EXPECT_EQ(game.text(), "C:\\GAME\\");
 }
@@ -94,6 +97,11 @@ TEST(FileCommands, ReadAndWriteFiles) {
                             "code += WriteFileFormatted(f, \"<%d>\", 42)\nCloseFile(f)\nretNvsExp = code"),
             4);
   EXPECT_EQ(game.textOf("out.txt"), "ab<42>");
+  EXPECT_EQ(
+      game.run(head + "OpenFileReadWrite(f, \"out.txt\")\nSeekFile(f, 5)\nWriteFile(f, \"3>...\", 5)\n"
+                      "code = SeekFile(f, -1)\nSeekFile(f, 1)\nretNvsExp = code * 100 + ReadFile(f, room, 10000)"),
+      609)
+      << "what was added can be read, and nothing lies before the beginning";
   EXPECT_EQ(game.run(head + "LoadFile(f, \"lines.txt\")\nSeekFile(f, 2)\ncode = ReadFile(f, room, 10000)\n"
                             "retNvsExp = code * 1000 + GetFileObjectSize(f) * 10 + (GetFileData(f)[0] & 1)"),
             11130);

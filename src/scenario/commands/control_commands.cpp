@@ -1,4 +1,5 @@
-// Call, Jump and End: the script engine serves them once the code has yielded or ended.
+// Call, Jump and End, which the script engine serves once the code has yielded or ended, and the numbers that do
+// nothing.
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
 
@@ -17,10 +18,14 @@ int32_t CmdEnd(Game& game, const Args&) {
   game.scripts.request = ScriptEngine::Request::kEnd;
   return 0;
 }
-int32_t CmdReserved(Game&, const Args&) { return 0; }
+int32_t CmdNoOperation(Game&, const Args&) { return 0; }
 
 }  // namespace
 
-CommandFamily controlCommands() { return {{0, CmdCall}, {1, CmdJump}, {2, CmdEnd}, {101, CmdReserved}}; }
+CommandFamily controlCommands() {
+  return {{0, CmdCall},          {1, CmdJump},         {2, CmdEnd},           {37, CmdNoOperation},
+          {55, CmdNoOperation},  {56, CmdNoOperation}, {101, CmdNoOperation}, {795, CmdNoOperation},
+          {800, CmdNoOperation}, {801, CmdNoOperation}};
+}
 
 }  // namespace vn

@@ -49,8 +49,7 @@ uint8_t* buffer(const Args& args, uint32_t size) {
 }
 int32_t read(Game&, const Args& args, FileObject& file) {
   // Scripts ask for more than the file has, and have room for what it has.
-  const uint32_t position = static_cast<uint32_t>(std::max(file.Tell(), 0));
-  const uint32_t count = std::min(args.word(2), file.GetSize() - std::min(position, file.GetSize()));
+  const uint32_t count = std::min(args.word(2), args.memory().limit() - args.word(1));
   uint8_t* to = buffer(args, count);
   return to ? static_cast<int32_t>(file.Read(to, count)) : 0;
 }

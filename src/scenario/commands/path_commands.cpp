@@ -38,15 +38,16 @@ int32_t CmdClearSearchFolders(Game& game, const Args&) {
   return 0;
 }
 
+// Of a file that is not there, the script gets the path that was tried last.
 int32_t CmdFindFile(Game& game, const Args& args) {
   std::string path;
   const int code = game.files.FindFile(path, args.text(1));
-  return code == 0 && !putPath(args, 0, path) ? 1 : code;
+  return code != 1 && !putPath(args, 0, path) ? 1 : code;
 }
 int32_t CmdFindFileAnywhere(Game& game, const Args& args) {
   std::string path;
   const int code = game.files.FindFileAnywhere(path, args.text(1));
-  return code <= 0 && !putPath(args, 0, path) ? 1 : code;
+  return code != 1 && !putPath(args, 0, path) ? 1 : code;
 }
 int32_t CmdGetFileSize(Game& game, const Args& args) {
   const int64_t size = GetFileSizeByName(game.files, args.text(0));
@@ -162,8 +163,10 @@ int32_t CmdGetFileExtension(Game&, const Args& args) {
 // Every relative path counts from the base directory, so the current one has no use but its answer.
 int32_t CmdSetCurrentDirectory(Game& game, const Args& args) {
   std::string path;
-  FileFacts facts;
-  return args.hasText(0) && game.files.FindFile(path, args.text(0), &facts) == 0 && facts.folder;
+  if (!args.hasText(0) || !game.files.paths().MakeFullPath(path, args.text(0))) return 0;
+  const std::optional<HostPath> folder = game.files.paths().toExisting(path);
+  const std::optional<FileFacts> facts = folder ? game.files.disk().facts(*folder) : std::nullopt;
+  return facts && facts->folder;
 }
 
 int32_t CmdCreateDirectory(Game& game, const Args& args) {

@@ -19,7 +19,9 @@ int32_t copyTo(const Args& args, int i, std::string_view text) {
   return args.number(i);
 }
 
-int32_t CmdCopyText(Game&, const Args& args) { return args.hasText(1) ? copyTo(args, 0, args.text(1)) : 0; }
+int32_t CmdCopyText(Game&, const Args& args) {
+  return args.hasText(0) && args.hasText(1) ? copyTo(args, 0, args.text(1)) : 0;
+}
 
 // The text at argument `i`, from an offset on.
 std::string_view textFrom(const Args& args, int i, int32_t offset) {
