@@ -41,6 +41,7 @@ TEST(ScriptLanguage, RunsStatements) {
       {"save list[4] = 1, 2, 3\nlist[3] = list[2] * 10\nlocal i = 1\nretNvsExp = list[i + 2] + list[i]", 32},
       {"save names[2] = \"ab\", \"cde\"\nretNvsExp = TextLength(names[1]) * 10 + TextLength(names[0])", 32},
       {"retNvsExp = 0xFFFFFFFF", -1},
+      {"retNvsExp = 7 / -2 * 10 + 7 mod -1", -30},
   };
   for (const Case& each : cases) EXPECT_EQ(game.run(each.source), each.result) << each.source;
 }
@@ -92,13 +93,16 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"local a = 12ab", "'12ab' is no number"},
       {"local a = 5000000000", "more than 32 bits"},
       {"save a\nsave a", "t:2: 'a' is there already: t:1"},
+      {"const A = 1\nconst A = 2", "t:2: 'A' is there already: t:1"},
+      {"save a[2]\na[Random(2)] += 1", "t:2: what stands in these brackets would run twice"},
+      {"flags 1, 65536", "at most 65535 flags"},
       {"local a\nlocal a", "'a' is there already"},
       {"goto away", "there is no such label here"},
       {"break", "there is no loop around this"},
       {"CopyText(\"😀\", 0)", "characters that games cannot show"},
       {"save a = text[4]\na = 1", "copy texts with CopyText(a, ...)"},
       {"save a = text[4] \"four\"", "the text has more than 3 bytes"},
-      {"retNvsExp = 1 / 0", "this division cannot be made"},
+      {"retNvsExp = 1 / 0", "this divides by 0"},
       {"function TextLength(a) { }", "'TextLength' is a command"},
       {"function f() { jump \"X\" }", "a function cannot jump"},
       {"1 + 2", "this does nothing"},
@@ -127,6 +131,8 @@ TEST(ScriptLanguage, IncludesSharedNames) {
   EXPECT_EQ(project.build().size(), 3u);
   EXPECT_EQ(project.variableIndex("gold"), 0);
   EXPECT_THROW(project.add("C", "c", "save gold"), gamekit::ScriptSourceError);
+  gamekit::ScriptProject circle([](const std::string&) { return "include \"again\""; });
+  EXPECT_THROW(circle.add("A", "a", "include \"again\""), gamekit::ScriptSourceError);
 }
 
 }  // namespace

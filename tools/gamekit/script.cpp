@@ -18,6 +18,7 @@ namespace {
 constexpr const char* kLibraryName = "FUNC_LIB";
 
 void writeName(ByteWriter& to, const std::string& name) {
+  if (name.size() > 254) throw std::runtime_error("a name has more than 254 bytes: " + name.substr(0, 20) + "...");
   to.u8(static_cast<uint8_t>(name.size() + 1));
   to.zeroText(name);
 }

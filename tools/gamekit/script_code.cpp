@@ -57,10 +57,9 @@ const BinaryOperation* findBinary(const std::string& sign) {
 }
 
 uint32_t calculate(const Expression& expression, uint32_t a, uint32_t b) {
-  const auto left = static_cast<int32_t>(a), right = static_cast<int32_t>(b);
+  const int64_t left = static_cast<int32_t>(a), right = static_cast<int32_t>(b);
   const uint32_t operation = findBinary(expression.text)->operation;
-  if (operation >= 16 && operation <= 18 && (right == 0 || right == -1))
-    expression.place.fail("this division cannot be made");
+  if (operation >= 16 && operation <= 18 && right == 0) expression.place.fail("this divides by 0");
   switch (operation) {
     case 13:
       return a + b;
@@ -73,7 +72,7 @@ uint32_t calculate(const Expression& expression, uint32_t a, uint32_t b) {
     case 17:
       return left % right;
     case 18:
-      return left % right < 0 ? left % right + right : left % right;
+      return left % right + (left % right < 0 ? right : 0);
     case 19:
       return a & b;
     case 20:

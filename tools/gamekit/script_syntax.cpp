@@ -1,5 +1,6 @@
 #include "gamekit/script_syntax.h"
 
+#include <algorithm>
 #include <bit>
 #include <cctype>
 #include <cstdlib>
@@ -100,24 +101,25 @@ std::vector<Token> readTokens(SourcePlace place, const std::string& text) {
 
 class Parser {
  public:
-  Parser(std::vector<Token> tokens, SharedNames* names, const IncludeReader* readInclude)
-      : tokens_(std::move(tokens)), names_(names), readInclude_(readInclude) {}
+  Parser(std::vector<Token> tokens, SharedNames* names, const IncludeReader* readInclude, int depth = 0)
+      : tokens_(std::move(tokens)), names_(names), readInclude_(readInclude), depth_(depth) {}
 
   void script(ScriptSource& source) {
     while (skipLines().kind != Token::kEnd) {
       if (accept("function")) {
         source.functions.push_back(function());
       } else if (accept("flags")) {
-        source.flagsA = number();
+        source.flagsA = flagCount();
         expect(",");
-        source.flagsB = number();
+        source.flagsB = flagCount();
         source.hasFlags = true;
         endLine();
       } else if (accept("include")) {
         const Token name = take(Token::kText, "the name of a source");
         endLine();
         if (!readInclude_ || !*readInclude_) name.place.fail("nothing can be included here");
-        Parser(readTokens({name.text, 1}, (*readInclude_)(name.text)), names_, readInclude_).script(source);
+        if (depth_ == 50) name.place.fail("sources include each other without end");
+        Parser(readTokens({name.text, 1}, (*readInclude_)(name.text)), names_, readInclude_, depth_ + 1).script(source);
       } else if (!sharedDeclaration()) {
         source.body.push_back(statement());
       }
@@ -148,6 +150,12 @@ class Parser {
     return tokens_[at_++];
   }
   uint32_t number() { return take(Token::kNumber, "a number").number; }
+  uint32_t flagCount() {
+    const SourcePlace place = now().place;
+    const uint32_t count = number();
+    if (count > 0xFFFF) place.fail("a script has at most 65535 flags in a set");
+    return count;
+  }
   const Token& skipLines() {
     while (now().kind == Token::kNewLine) ++at_;
     return now();
@@ -163,7 +171,8 @@ class Parser {
       expect("=");
       Expression value = expression();
       endLine();
-      names_->constants[name] = std::move(value);
+      const auto [found, isNew] = names_->constants.try_emplace(name, value);
+      if (!isNew) checkTwin(name, value.place, found->second.place);
       return true;
     }
     if (accept("speaker")) {
@@ -203,13 +212,14 @@ class Parser {
     }
     endLine();
     for (const VariableSource& other : names_->variables)
-      if (other.name == variable.name) {
-        // Sources include the same names.
-        if (other.place.file == place.file && other.place.line == place.line) return;
-        place.fail("'" + variable.name + "' is there already: " + other.place.file + ":" +
-                   std::to_string(other.place.line));
-      }
+      if (other.name == variable.name) return checkTwin(variable.name, place, other.place);
     names_->variables.push_back(std::move(variable));
+  }
+
+  // All scripts share these names. Sources that include the same file say the same thing twice.
+  static void checkTwin(const std::string& name, const SourcePlace& place, const SourcePlace& other) {
+    if (other.file != place.file || other.line != place.line)
+      place.fail("'" + name + "' is there already: " + other.file + ":" + std::to_string(other.line));
   }
 
   FunctionSource function() {
@@ -304,6 +314,7 @@ class Parser {
         first.place.fail("only a variable can take a value");
       Expression value = expression();
       if (sign.size() == 2) {
+        if (runsCode(target)) first.place.fail("what stands in these brackets would run twice");
         Expression sum{Expression::kBinary, first.place, sign.substr(0, 1)};
         sum.parts = {target, std::move(value)};
         value = std::move(sum);
@@ -316,6 +327,11 @@ class Parser {
     }
     endLine();
     return result;
+  }
+
+  static bool runsCode(const Expression& expression) {
+    return expression.kind == Expression::kCall ||
+           std::any_of(expression.parts.begin(), expression.parts.end(), runsCode);
   }
 
   // Operators that bind equally stand in one row, the weakest first.
@@ -406,6 +422,7 @@ class Parser {
   size_t at_ = 0;
   SharedNames* names_;
   const IncludeReader* readInclude_;
+  const int depth_;  // of sources that include each other
 };
 
 }  // namespace
