@@ -149,6 +149,7 @@ class GameFixture : public FrameRunner {
     sleepFor(16);
     passTasks.Tick(now());
     frameTasks.Tick(now());
+    if (FrameSource* shown = display.GetScreenImage()) shown->PresentChanges(true);
     return -1;
   }
   int framesLeft = 100000;

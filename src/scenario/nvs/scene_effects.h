@@ -7,18 +7,16 @@
 // is called `slot`, below 0 means the layer itself.
 #pragma once
 
+#include <array>
 #include <string_view>
+#include <vector>
 
-#include "base/weak.h"
-#include "effects/layer/layer_effect.h"
 #include "scenario/nvs/scene_layers.h"
+#include "words/args.h"
 
 namespace vn {
 
 class NvsScene;
-
-// Where an effect is kept while it runs: null once it has ended.
-using EffectSlot = Weak<LayerEffect>;
 
 // What both forms of "bg_blur" share.
 struct BlurTrail {
@@ -73,7 +71,7 @@ class SceneEffects {
   int StartSpCfade(SpriteId id, std::string_view name, int32_t place, uint32_t duration, SpriteDepth depth);
   int StartSpChange(SpriteId id, std::string_view name, std::string_view motion, int mode, uint32_t duration,
                     SpriteDepth depth, int sizeCheck);
-  int StartSpPanime(SpriteId id, std::string_view motion, uint32_t duration, bool record);
+  int StartSpPanime(SpriteId id, std::string_view motion, uint32_t duration, bool loop);
   int ApplySpPanimeNow(SpriteId id, std::string_view motion);
   int StartSpPartsFromFile(SpriteId id, int32_t number, bool loop);
   int StopSpriteEffect(SpriteId id, bool immediate);
@@ -87,10 +85,47 @@ class SceneEffects {
   int WaitScreenEffectSlot(int slot, bool skippable);  // one that has no end is stopped
   int WaitSpriteEffect(SpriteId id, bool skippable);   // also 2 a looping one was stopped; 3 no such sprite
 
-  void Clear();  // stops all
+  void Clear();  // stops those of the screen
+
+  // --- Any effect, on a page. `kept` is what dies with it. 0; 1 nobody knows the name; 2 it has refused.
+  int StartEffect(EffectSlot& slot, std::string_view name, int page, const std::vector<ArgValue>& words,
+                  std::shared_ptr<const void> kept = {});
+  static void StopEffect(EffectSlot& slot);
 
  private:
+  bool on() const;    // as the player has it
+  bool runs() const;  // on, and nothing is skipped
+  // Lets an effect show its end without running. -2: it cannot.
+  int32_t showEnd(std::string_view name, const std::vector<ArgValue>& words);
+
+  // Where an effect goes: to a background, where it comes to its end, or to a slot of the screen.
+  struct Place {
+    EffectSlot* slot = nullptr;  // null: there is no such slot
+    int screen = -1;             // the slot's number, -1 for a background's
+    bool onLayer() const { return screen < 0; }
+  };
+  Place screenPlace(int64_t slot);
+  Place placeByTarget(EffectSlot& ofLayer, int32_t target);
+  Place placeBySlot(EffectSlot& ofLayer, int32_t slot) { return slot < 0 ? Place{&ofLayer} : screenPlace(slot); }
+  void free(const Place& place);
+  void record(const Place& place, int32_t kind, int32_t first, std::array<int32_t, 5> parameters,
+              std::string_view text = {});
+
+  using View = std::array<int32_t, 4>;
+  void recordView(int page, const View& view, double scale);
+  void recordEndView(int page, LayerEffect& effect, double scale);
+  int blurNow(int page, int32_t x, int32_t y, double scale, double angle);
+  int blur(int page, std::vector<ArgValue> words, const BlurTrail& trail, double scale);
+
+  struct SpriteEnd;
+  void shareDepths(int group);
+  void recordEnd(SpriteId id, const SpriteEnd& end, bool immediate);
+  void recordEndOf(SpriteId id);  // of the effect that has begun
+  std::shared_ptr<SpriteEntry> takeOut(SceneLayers::SpriteSlot slot);
+  int wait(EffectSlot& slot, bool skippable);
+
   NvsScene& scene_;
+  std::array<EffectSlot, kScreenEffects> screen_;
 };
 
 }  // namespace vn

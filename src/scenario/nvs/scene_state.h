@@ -20,7 +20,7 @@ struct FixedText {
   FixedText& operator=(std::string_view text) {
     const std::string_view kept = cutToBytes(text, N - 1);
     std::memset(bytes, 0, N);
-    std::memcpy(bytes, kept.data(), kept.size());
+    kept.copy(bytes, kept.size());
     return *this;
   }
   std::string_view view() const { return {bytes, strnlen(bytes, N)}; }
@@ -28,6 +28,9 @@ struct FixedText {
 };
 
 constexpr int kPages = 2;  // 0 the shown one, 1 the one that is being prepared
+// Sprites stand in groups, of which group 1 is the frontmost. In each the lowest depth stands in front.
+constexpr int32_t kLowestDepth[] = {20000, 10000, 30000};
+constexpr int32_t kDepthStep = 100;
 
 struct BackgroundRecord {
   FixedText<32> imageName;      // empty: a plain colour
@@ -116,6 +119,17 @@ struct RunRecord {
 static_assert(sizeof(RunRecord) == 288);
 
 struct SceneState {
+  SceneState() {
+    const auto order = [](auto& sprites, int32_t lowest) {
+      for (size_t i = 0; i < sprites.size(); ++i) {
+        sprites[i].depth = lowest + kDepthStep * static_cast<int32_t>(i % (sprites.size() / kPages));
+      }
+    };
+    order(sprites1, kLowestDepth[1]);
+    order(sprites0, kLowestDepth[0]);
+    order(sprites2, kLowestDepth[2]);
+  }
+
   RunRecord run;
   std::array<BackgroundRecord, kPages> backgrounds;
   // By group; page 0 first.

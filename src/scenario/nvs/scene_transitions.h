@@ -4,9 +4,13 @@
 #pragma once
 
 #include <array>
+#include <memory>
+#include <optional>
 #include <string_view>
+#include <vector>
 
 #include "display/images/dib_surface.h"
+#include "words/args.h"
 
 namespace vn {
 
@@ -27,11 +31,11 @@ class SceneTransitions {
   // Shakes the shown page, without another one. Without a duration it does so until something ends it.
   int StartQuakeTransition(int32_t cycles, int32_t amplitudeX, int32_t amplitudeY, uint32_t duration,
                            std::string_view decay, bool copyMode, bool wholeStage, bool activate);
-  bool running() const;
+  bool running() const { return pending_; }
   void FinishScreenTransition();
   int WaitScreenTransition(bool skippable);  // 0; 1 cut short; -1 unwind
   void FlipScenePages();
-  void ForgetRuleImage();  // the next one is loaded anew
+  void ForgetRuleImage() { ruleNumber_.reset(); }  // the next one is loaded anew
 
   // --- Fades that wait for their end. 0; 1 cut short; -1 unwind.
   int CrossFadeToPage(uint32_t duration, int pageMode, int interruptKind);
@@ -40,7 +44,21 @@ class SceneTransitions {
   int RedrawScreen();                                                                 // 0; 1 there is none
 
  private:
+  // One that leads to the prepared page, which is shown at once when the player skips or it cannot begin. Without
+  // `applyAtEnd` it draws the new page over the old picture.
+  int start(std::string_view name, const std::vector<ArgValue>& words, bool applyAtEnd = true);
+  int begin(std::string_view name, const std::vector<ArgValue>& words, uint8_t mode, bool applyAtEnd,
+            bool drawWhileIdle);
+  bool loadRuleImage(int32_t number);
+  bool drawing() const;
+  void swapRecords();
+  int fade(uint32_t duration);
+  void prepareColor(uint32_t color, int page);
+
   NvsScene& scene_;
+  bool pending_ = false;  // begun, and the scene has not seen its end
+  std::unique_ptr<DibSurface> ruleImage_;
+  std::optional<int32_t> ruleNumber_;
 };
 
 }  // namespace vn

@@ -1,0 +1,60 @@
+#include "scenario/nvs/layer_pictures.h"
+
+#include <algorithm>
+
+#include "display/images/library_operations.h"
+
+namespace vn {
+
+void makeOwn(std::shared_ptr<DibSurface>& image) {
+  if (image.use_count() == 1) return;
+  auto copy = std::make_shared<DibSurface>();
+  copy->CreateLike(image.get(), 2);
+  image = std::move(copy);
+}
+
+void applyColorFilter(DibSurface& image, int mode) {
+  static constexpr ColorBalance kBrown{152, 128, 107, 24, 0, -4};
+  static constexpr ColorBalance kEvening{132, 132, 126, 8, 8, -9};
+  static constexpr ColorBalance kNight{125, 120, 131, -13, 2, 0};
+  constexpr uint16_t kDarkened = 150;
+  switch (mode) {
+    case 1:
+      image.Grayscale();
+      break;
+    case 2:
+      image.Grayscale();
+      image.ColorBalance(kBrown);
+      break;
+    case 3:
+      image.Invert(0);
+      break;
+    case 5:
+      image.ColorBalance(kEvening);
+      break;
+    case 6:
+      image.ColorBalance(kNight);
+      break;
+    default:
+      image.Brightness(kDarkened);
+  }
+}
+
+void mirrorImage(DibSurface& image, bool x, uint8_t& mirroredX, bool y, uint8_t& mirroredY) {
+  if (x) {
+    mirroredX = !mirroredX;
+    ImageFlipHorizontal(image, nullptr);
+  }
+  if (y) {
+    mirroredY = !mirroredY;
+    ImageFlipVertical(image, nullptr);
+  }
+}
+
+uint8_t blurImage(DibSurface& image, int radius) {
+  radius = std::clamp(radius, 1, 255);
+  ImageBoxBlur(image, radius, radius, nullptr, image.hasAlpha());  // clear pixels lend no colour
+  return static_cast<uint8_t>(radius);
+}
+
+}  // namespace vn

@@ -1,0 +1,24 @@
+// What the layers of a scene do to their pictures: tints, mirrors, blurs. Pages share a picture until one changes it.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "display/images/dib_surface.h"
+
+namespace vn {
+
+// Takes a copy when somebody else holds the picture too.
+void makeOwn(std::shared_ptr<DibSurface>& image);
+
+// 1 without colours, 2 in brown, 3 inverted, 5 in the evening, 6 at night; others darken.
+void applyColorFilter(DibSurface& image, int mode);
+// A second filter is refused, but inverting twice takes the first one back.
+constexpr bool filterAllowed(int applied, int mode) { return mode == 0 || applied == 0 || (applied == 3 && mode == 3); }
+
+// Each turns its flag.
+void mirrorImage(DibSurface& image, bool x, uint8_t& mirroredX, bool y, uint8_t& mirroredY);
+
+uint8_t blurImage(DibSurface& image, int radius);  // the radius that it took: at least 1
+
+}  // namespace vn

@@ -1,0 +1,368 @@
+// The backgrounds of SceneLayers: pictures, their filters, which part of them is seen, and animations.
+#include <algorithm>
+#include <charconv>
+
+#include "base/param_reader.h"
+#include "base/text.h"
+#include "objects/compositor/draw_stage.h"
+#include "objects/widgets/image_set_data.h"
+#include "platform/log.h"
+#include "resources/paths.h"
+#include "scenario/engine/game.h"
+#include "scenario/nvs/layer_pictures.h"
+#include "scenario/nvs/nvs_scene.h"
+
+namespace vn {
+
+// --- Which backgrounds tint the sprites.
+
+// Lines of numbers, with a line of a name and a letter's number before each letter's:
+//   // comment
+//   [evening] 1
+//   12
+//   *        the line above once more: a letter that is followed by itself holds all numbers
+int SceneLayers::LoadBgTable(std::string_view name) {
+  classTable_.clear();
+  MemoryBlock file;
+  if (scene_.game.files.LoadFile(name, heapBlocks(), file) != 0) return 1;
+  const auto fail = [&](int code) {
+    logWarning(std::string(name) + " is no table of backgrounds: error " + std::to_string(code));
+    return code;
+  };
+  std::vector<int32_t> table;
+  std::string_view text = file.text();
+  while (!text.empty()) {
+    const size_t end = std::min(text.find('\n'), text.size());
+    std::string_view line = text.substr(0, end);
+    text.remove_prefix(std::min(end + 1, text.size()));
+    if (!line.empty() && line.back() == '\r') line.remove_suffix(1);
+    if (line.empty() || line.starts_with("//")) continue;
+    ParamReader reader(line);
+    int32_t value = 0;
+    if (line[0] == '[') {
+      reader.SkipToken();
+      reader.ReadInt(value);
+      if (value == 0) return fail(3);
+      value = -value;
+    } else if (line[0] == '*') {
+      if (table.empty()) return fail(4);
+      if (table.back() > 0) return fail(5);
+      value = table.back();
+    } else {
+      reader.ReadInt(value);
+    }
+    table.push_back(value);
+  }
+  if (table.empty()) return fail(2);
+  classTable_ = std::move(table);
+  return 0;
+}
+
+// "BG012B" belongs to letter B when the table lists 12 there, or has the letter twice in a row.
+int SceneLayers::classOf(std::string_view imageName) const {
+  const std::string file = toUpper(GetFileNamePart(imageName, false));
+  if (!file.starts_with("BG")) return 0;
+  const char* end = file.data() + file.size();
+  int32_t number = 0;
+  const auto digits = std::from_chars(file.data() + 2, end, number);
+  if (digits.ec != std::errc() || digits.ptr == end) return 0;
+  const int letter = *digits.ptr - 'A' + 1;
+  if (letter < 1 || letter > 3) return 0;
+  int section = 0;
+  for (size_t i = 0; i < classTable_.size() && classTable_[i] != 0; ++i) {
+    const int32_t value = classTable_[i];
+    const bool holds = value > 0 ? section == letter && value == number : i > 0 && classTable_[i - 1] == -letter;
+    if (holds) return letter == 1 ? 1 : 2;
+    if (value < 0) section = -value;
+  }
+  return 0;
+}
+
+// --- Pictures and colours.
+
+// What a new picture or colour does not take over from the old one.
+void SceneLayers::clearLook(int page) {
+  endOverlay(page);
+  BackgroundRecord& own = record(page);
+  own.filterClass = 0;
+  own.color = 0;
+  own.appliedFilter = own.mirroredX = own.mirroredY = own.banded = own.blurLevel = 0;
+  RecordPlace(page, {});
+}
+
+int SceneLayers::SetBackgroundImage(std::string_view name, int page) {
+  scene_.effects.StopLayerEffects(page, false);
+  BackgroundRecord& own = record(page);
+  const bool plain = !own.appliedFilter && !own.mirroredX && !own.mirroredY && !own.banded && !own.blurLevel &&
+                     own.x == 0 && own.y == 0 && own.viewLeft == -1 && own.scale == 0;
+  if (!name.empty() && plain && background(page).image && compareIgnoringCase(own.imageName.view(), name) == 0) {
+    return 0;
+  }
+  own.imageName = name;
+  clearLook(page);
+  own.filterClass = classOf(own.imageName.view());
+  const int code = LoadBackgroundImage(page);
+  const int filter = scene_.state.run.colorFilterMode;
+  if (code == 0 && filter != 0) ApplyBackgroundFilter(filter, false, false, false, page);
+  return code;
+}
+
+int SceneLayers::LoadBackgroundImage(int page) {
+  const std::string_view name = record(page).imageName.view();
+  std::shared_ptr<DibSurface> image;
+  int code = 0;
+  if (!name.empty()) {
+    image = std::make_shared<DibSurface>();
+    code = image->LoadImage(scene_.game.images, name, kPlainSurface) ? 1 : 0;
+    if (code != 0) image.reset();
+  }
+  if (DrawStage* shown = stage(page)) shown->SetBackgroundImage(image.get(), 0, 0, true);
+  background(page).image = std::move(image);
+  return code;
+}
+
+void SceneLayers::SetBackgroundColor(uint32_t color, int page) {
+  scene_.effects.StopLayerEffects(page, false);
+  BackgroundRecord& own = record(page);
+  own.imageName = "";
+  clearLook(page);
+  own.color = color;
+  background(page).image.reset();
+  if (DrawStage* shown = stage(page)) shown->SetBackgroundColorValue(color, true);
+}
+
+void SceneLayers::SetBackgroundColorValue(uint32_t color, int page) {
+  scene_.transitions.FinishScreenTransition();
+  record(page).color = color;
+  if (DrawStage* shown = stage(page)) shown->setBackgroundColor(color);
+}
+
+// --- Changes of the picture itself, which the other page may share.
+
+int SceneLayers::ApplyBackgroundFilter(int mode, bool mirrorX, bool mirrorY, bool band, int page) {
+  scene_.effects.StopLayerEffects(page, false);
+  BackgroundRecord& own = record(page);
+  std::shared_ptr<DibSurface>& image = background(page).image;
+  if (!image) return 1;
+  if (!filterAllowed(own.appliedFilter, mode)) return 2;
+  makeOwn(image);
+  if (mode != 0) {
+    own.appliedFilter = own.appliedFilter ? 0 : static_cast<uint8_t>(mode);
+    if (mode <= 4) applyColorFilter(*image, mode);
+  }
+  mirrorImage(*image, mirrorX, own.mirroredX, mirrorY, own.mirroredY);
+  if (band) {
+    constexpr int32_t kHeight = 90, kLower = 630;
+    own.banded = 1;
+    image->FillArgbXYWH(0, 0, image->GetWidth(), kHeight, 0);
+    image->FillArgbXYWH(0, kLower, image->GetWidth(), kHeight, 0);
+  }
+  ShowView(page);
+  return 0;
+}
+
+int SceneLayers::BlurBackground(int radius, int page) {
+  scene_.effects.StopLayerEffects(page, false);
+  BackgroundRecord& own = record(page);
+  std::shared_ptr<DibSurface>& image = background(page).image;
+  if (!image) return 1;
+  if (own.banded || own.blurLevel) return 2;
+  makeOwn(image);
+  own.blurLevel = blurImage(*image, radius);
+  ShowView(page);
+  return 0;
+}
+
+// --- What is seen of the picture.
+
+namespace {
+
+// A part of the background, stretched over the whole page.
+bool showPart(DrawStage& stage, const Rect& part) {
+  const Rect page = stage.target() ? stage.target()->GetFullRect() : Rect();
+  return stage.PrepareBackground(0, 0, page.right, page.bottom, &part) || stage.backgroundCopy();
+}
+
+}  // namespace
+
+void SceneLayers::RecordPart(int page, const Rect& part) {
+  RecordPlace(page, {});
+  BackgroundRecord& own = record(page);
+  own.viewLeft = part.left;
+  own.viewTop = part.top;
+  own.viewRight = part.right;
+  own.viewBottom = part.bottom;
+}
+
+void SceneLayers::RecordPlace(int page, Point at, int32_t angle, double scale) {
+  BackgroundRecord& own = record(page);
+  own.x = at.x;
+  own.y = at.y;
+  own.viewLeft = -1;
+  own.angle = angle;
+  own.scale = static_cast<float>(scale);
+}
+
+void SceneLayers::ShowView(int page) {
+  DrawStage* shown = stage(page);
+  DibSurface* image = background(page).image.get();
+  const BackgroundRecord& own = record(page);
+  if (!shown || !image || own.overlayMask) return;  // what was baked stays as it is
+  shown->SetBackgroundImage(image, own.x, own.y, true);
+  if (own.viewLeft != -1) {
+    showPart(*shown, {own.viewLeft, own.viewTop, own.viewRight, own.viewBottom});
+  } else if (own.scale != 0) {
+    shown->SetBackgroundZoom(own.x, own.y, own.angle, own.scale);
+  }
+}
+
+void SceneLayers::SetBackgroundPosition(int32_t x, int32_t y, int page) {
+  scene_.effects.StopLayerEffects(page, false);
+  RecordPlace(page, {x, y});
+  DrawStage* shown = stage(page);
+  if (!shown || (shown->backgroundOffset() == Point{x, y} && !shown->backgroundCopy())) return;
+  shown->ReleaseBackgroundCopy();
+  shown->setBackgroundOffset({x, y});
+  shown->InvalidateAll();
+}
+
+int SceneLayers::SetBackgroundViewRect(int32_t x, int32_t y, int32_t width, int32_t height, int page) {
+  scene_.effects.StopLayerEffects(page, true);
+  if (width < 1 || height < 1) return 1;
+  const Rect part = Rect::at(x, y, width, height);
+  RecordPlace(page, {});
+  DrawStage* shown = stage(page);
+  if (!shown || !shown->backgroundImage()) return 1;
+  RecordPart(page, part);
+  return showPart(*shown, part) ? 0 : 1;
+}
+
+// Sprites that are baked into the background move with it. They stay hidden until it gives them back.
+int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool withSecond) {
+  constexpr int kAllGroups = 7, kSet = 0x80;
+  scene_.effects.StopLayerEffects(page, true);
+  BackgroundRecord& own = record(page);
+  BackgroundLayer& layer = background(page);
+  DrawStage* shown = stage(page);
+  if (on == (own.overlayMask != 0) || !shown || !shown->target()) return 1;
+  if (!on) {
+    endOverlay(page);
+    shown->SetBackgroundImage(layer.image.get(), own.x, own.y, true);
+    RecordPlace(page, {own.x, own.y});
+    return 0;
+  }
+  groupMask &= kAllGroups;
+  auto baked = std::make_unique<DibSurface>();
+  if (baked->Create(shown->target()->GetWidth(), shown->target()->GetHeight(), 32, kPlainSurface)) return 1;
+  setVisible(page, kAllGroups & ~groupMask, false);
+  shown->ComposeInto(baked.get(), 2, -1, withSecond);
+  setVisible(page, kAllGroups & ~groupMask, true);
+  setVisible(page, groupMask, false);
+  shown->hideSecond = withSecond;
+  shown->SetBackgroundImage(baked.get(), 0, 0, true);
+  layer.baked = std::move(baked);
+  own.overlayMask = static_cast<uint8_t>(groupMask | kSet);
+  return 0;
+}
+
+void SceneLayers::endOverlay(int page) {
+  BackgroundRecord& own = record(page);
+  if (!own.overlayMask) return;
+  setVisible(page, own.overlayMask, true);
+  own.overlayMask = 0;
+  background(page).baked.reset();
+  if (DrawStage* shown = stage(page)) shown->hideSecond = false;
+}
+
+// --- Animations, which take the place of the picture.
+
+int SceneLayers::StartBgAnime(std::string_view name, int32_t frame, int32_t parameter, int page) {
+  BackgroundRecord& own = record(page);
+  stopAnimation(name, page);
+  if (name.empty()) return 0;
+  frame = std::max(frame, 0);
+  auto data = std::make_shared<ImageSetData>();
+  if (data->Load(scene_.game.files, name) != 0) return 1;
+  if (scene_.effects.StartEffect(background(page).animation, "bg_anime", page,
+                                 {data.get(), "ANIME", frame, parameter, 0, 0}, data)) {
+    return 2;
+  }
+  own.animationFrame = frame;
+  own.animationParameter = parameter;
+  return 0;
+}
+
+int SceneLayers::StartBgMovie(std::string_view name, int parameter, int page) {
+  stopAnimation(name, page);
+  record(page).animationFrame = -1;
+  if (name.empty()) return 0;
+  return scene_.effects.StartEffect(background(page).animation, "bg_movie", page, {name, parameter & 0xFF, 0}) ? 2 : 0;
+}
+
+void SceneLayers::stopAnimation(std::string_view nextName, int page) {
+  record(page).animationName = nextName;
+  record(page).animationHeld = 0;
+  scene_.effects.StopLayerEffects(page, false);
+  scene_.effects.StopEffect(background(page).animation);
+}
+
+// What "bg_anime" does with its first word, and what it answers.
+namespace bgAnime {
+enum Operation { kSelect = 0, kPlay = 1, kPause = 2, kResume = 3, kStop = 4, kLeaveLoop = 5, kOfMovies = 6 };
+enum Question { kState = 0, kLoops = 1, kNextLabel = 4, kNextLabelGroup = 5 };
+constexpr int kPlaying = 1;
+}  // namespace bgAnime
+
+int SceneLayers::BgAnimeControl(int page, int operation, int32_t frame, int32_t parameter) {
+  scene_.transitions.FinishScreenTransition();
+  if (operation < 0 || operation > bgAnime::kOfMovies) return 1;
+  const EffectSlot animation = background(page).animation;
+  if (!animation) return 2;
+  BackgroundRecord& own = record(page);
+  if (operation == bgAnime::kPlay) SetBackgroundColor(0, page);
+  if (operation == bgAnime::kPlay || operation == bgAnime::kResume) own.animationHeld = 1;
+  const bool recorded = own.animationFrame != -1;
+  if (operation == bgAnime::kSelect || (recorded && (operation == bgAnime::kPause || operation == bgAnime::kStop))) {
+    own.animationHeld = 0;
+    if (recorded) frame = std::max(frame, 0);
+  }
+  const int code = animation->Control(Args(scene_.game.world, {operation, frame, parameter}));
+  if (code == 0 && operation == bgAnime::kSelect && recorded) {
+    own.animationFrame = frame;
+    own.animationParameter = parameter;
+  }
+  return 0;
+}
+
+int SceneLayers::WaitBgAnime(int page) {
+  scene_.transitions.FinishScreenTransition();
+  const EffectSlot animation = background(page).animation;
+  BackgroundRecord& own = record(page);
+  const auto ask = [&](int question) { return animation->Query(Args(scene_.game.world, {question})); };
+  if (!animation || own.animationFrame == -1 || ask(bgAnime::kLoops)) return 0;
+  // A saved game goes on at the loop that the animation comes to.
+  int32_t label = ask(bgAnime::kNextLabel);
+  if (label < 0) {
+    const int32_t group = ask(bgAnime::kNextLabelGroup);
+    if (group < 0) return 0;
+    own.animationFrame = group;
+    label = 0;
+  }
+  own.animationParameter = label;
+  const auto over = [&] { return !animation || ask(bgAnime::kState) != bgAnime::kPlaying || ask(bgAnime::kLoops); };
+  return scene_.run.WaitUntil(over, false) < 0 ? -1 : 0;
+}
+
+int SceneLayers::WaitBgAnimeOrSkip(int page, bool skippable) {
+  scene_.transitions.FinishScreenTransition();
+  record(page).animationHeld = 0;
+  const EffectSlot animation = background(page).animation;
+  if (!animation) return 0;
+  const auto ask = [&](int question) { return animation->Query(Args(scene_.game.world, {question})); };
+  const int result =
+      scene_.run.WaitUntil([&] { return !animation || ask(bgAnime::kState) != bgAnime::kPlaying; }, skippable);
+  if (result == kWaitCut && animation) animation->Control(Args(scene_.game.world, {bgAnime::kStop, 0, 0}));
+  return result;
+}
+
+}  // namespace vn
