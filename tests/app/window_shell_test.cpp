@@ -1,0 +1,141 @@
+// The window around the game, as the player meets it.
+#include <gtest/gtest.h>
+
+#include "app/program_fixture.h"
+#include "platform/encoding.h"
+
+namespace vn {
+namespace {
+
+constexpr char kClose[] = "『New game』\nを終了しますか？", kTitle[] = "タイトルに戻ります。\nよろしいですか？";
+
+struct WindowShellTest : testing::Test {
+  void put(uint32_t time, WindowEvent::Kind kind, int32_t code = 0) {
+    program.at(time, [this, kind, code] { program.platform->put({.kind = kind, .code = code}); });
+  }
+  void choose(uint32_t time, WindowCommand command) {
+    put(time, WindowEvent::kMenu, static_cast<int32_t>(command) + 1);
+  }
+  Window& window() { return program.platform->window(); }
+  EngineScreenRecord savedScreen() {
+    Settings settings;
+    std::string folder;
+    readUserFile(asBytes(program.textOf("game/USER.CFG")), settings, folder);
+    return settings.screen;
+  }
+  // writeGame makes the settings anew each time.
+  void keepSettings() {
+    program.spoil = [this, file = program.textOf("game/USER.CFG")] { program.folder.make("game/USER.CFG", file); };
+  }
+
+  Program program;
+};
+
+TEST_F(WindowShellTest, ClosingAsksOnceForAllPressesMeanwhile) {
+  put(100, WindowEvent::kClose);
+  put(100, WindowEvent::kClose);
+  put(600, WindowEvent::kClose);
+  program.answers = {"no", "yes"};
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(program.events, std::string(kClose) + " [no]\n" + kClose + " [yes]\n");
+}
+
+TEST_F(WindowShellTest, TheMenuDoesWhatTheGameAllows) {
+  program.game.scripts["MAIN"] = R"(
+    if ScriptBootFlg != 0 { end }
+    while not IsActionPressed(7) { yield }
+    SetAppSetting(10, 1)
+    while 1 { yield }
+  )";
+  choose(100, WindowCommand::kTitle);  // not yet
+  choose(200, WindowCommand::kSave);
+  program.at(300, [&] { program.app->window.EnableMenuCommand(MenuCommand::kSave, true); });
+  program.at(350, [&] { EXPECT_FALSE(program.app->window.IsMenuCommandEnabled(MenuCommand::kTitle)); });
+  choose(400, WindowCommand::kSave);
+  choose(500, WindowCommand::kTitle);
+  program.at(600, [&] { EXPECT_TRUE(program.app->window.InvokeCommand(WindowCommand::kTitle, false)); });
+  program.at(600, [&] { EXPECT_FALSE(program.app->window.InvokeCommand(WindowCommand::kLoad, false)); });
+  program.answers = {"no", "yes"};
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(program.events, std::string(kTitle) + " [no]\n" + kTitle + " [yes]\n");
+}
+
+TEST_F(WindowShellTest, TheScreenModeChangesByMenuAndMaximiseButton) {
+  program.game.settings.screen.screenMode = kWindowScreen;
+  put(100, WindowEvent::kMaximise);
+  program.at(200, [&] {
+    EXPECT_TRUE(window().fullScreen());
+    EXPECT_TRUE(program.app->window.TakeScreenModeSwitched());
+    EXPECT_FALSE(program.app->window.TakeScreenModeSwitched());
+  });
+  choose(300, WindowCommand::kScreenMode);
+  program.at(400, [&] {
+    EXPECT_FALSE(window().fullScreen());
+    program.app->window.AllowScreenModeSwitching(false);
+    EXPECT_EQ(program.app->window.ChangeScreenMode(true), 1);
+  });
+  choose(500, WindowCommand::kScreenMode);
+  program.at(600, [&] {
+    EXPECT_FALSE(window().fullScreen());
+    program.app->window.AllowScreenModeSwitching(true);
+    EXPECT_EQ(program.app->window.ChangeScreenMode(true), 0);
+  });
+  program.endAt(700);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(savedScreen().screenMode, kFullScreen);
+  program.game.settings.app.screenModes = 1;
+  put(100, WindowEvent::kMaximise);
+  program.at(200, [&] {
+    EXPECT_TRUE(window().fullScreen());
+    EXPECT_EQ(program.app->window.ChangeScreenMode(false), 1);
+  });
+  program.endAt(300);
+  program.play();
+}
+
+TEST_F(WindowShellTest, OpensWhereThePlayerLeftIt) {
+  program.game.settings.screen.screenMode = kWindowScreen;
+  program.at(100, [&] {
+    EXPECT_EQ(window().position(), (Point{320, 180}));
+    window().setPosition({40, 50});
+  });
+  program.endAt(200);
+  program.play();
+  EXPECT_EQ(savedScreen().left, 40);
+  keepSettings();
+  program.at(100, [&] {
+    EXPECT_EQ(window().position(), (Point{40, 50}));
+    window().setPosition({1900, 50});  // which another desktop may not show
+  });
+  program.endAt(200);
+  program.play();
+  keepSettings();
+  program.at(100, [&] { EXPECT_EQ(window().position(), (Point{320, 180})); });
+  program.endAt(200);
+  program.play();
+}
+
+TEST_F(WindowShellTest, ThePlayerChoosesItsSize) {
+  program.game.settings.screen.screenMode = kWindowScreen;
+  program.at(100, [&] {
+    EXPECT_EQ(program.app->window.SetWindowSize(1), 0);
+    EXPECT_EQ(window().clientSize(), (Size{1024, 576}));
+    EXPECT_EQ(program.app->window.SetWindowSize(3), 0);
+    EXPECT_EQ(window().clientSize(), (Size{1024, 576}));
+  });
+  program.endAt(200);
+  program.play();
+  program.spoil = [file = program.textOf("game/SAVEDATA/APP_CFG.DAT"), this] {
+    program.folder.make("game/SAVEDATA/APP_CFG.DAT", file);
+  };
+  program.at(100, [&] {
+    EXPECT_EQ(window().clientSize(), (Size{1024, 576}));
+    program.app->window.SetWindowSize(0);
+    EXPECT_EQ(window().clientSize(), (Size{1280, 720}));
+  });
+  program.endAt(200);
+  program.play();
+}
+
+}  // namespace
+}  // namespace vn
