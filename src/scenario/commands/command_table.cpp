@@ -16,6 +16,7 @@ namespace vn {
   FAMILY(imageCommands)          \
   FAMILY(inputCommands)          \
   FAMILY(pathCommands)           \
+  FAMILY(sceneCommands)          \
   FAMILY(soundBufferCommands)    \
   FAMILY(soundChannelCommands)   \
   FAMILY(soundDeviceCommands)    \

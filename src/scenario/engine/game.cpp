@@ -6,6 +6,7 @@
 #include "objects/text/font_system.h"
 #include "platform/encoding.h"
 #include "platform/threads.h"
+#include "scenario/nvs/nvs_scene.h"
 
 namespace vn {
 

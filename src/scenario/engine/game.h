@@ -22,6 +22,7 @@
 #include "scenario/engine/script_blocks.h"
 #include "scenario/engine/script_engine.h"
 #include "scenario/engine/script_objects.h"
+#include "scenario/nvs/scene_links.h"
 #include "sound/sound_channel_manager.h"
 #include "words/args.h"
 #include "words/text_pool.h"
@@ -34,6 +35,7 @@ class FrameTiming;
 class GamePointer;
 class InputManager;
 class KeyBindingTable;
+class NvsScene;
 class Platform;
 class StopState;
 class TaskList;
@@ -98,6 +100,9 @@ struct Game : GameServices {
   GraphicObjectFactory widgets;  // makes the controls of scripts and scenes
   ResourceSetA spriteSet;
   ResourceSetB controlSet;
+
+  SceneLinks sceneLinks;            // of scenes that begin from now on
+  std::unique_ptr<NvsScene> scene;  // null: there is none
 };
 
 }  // namespace vn

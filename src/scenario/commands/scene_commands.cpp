@@ -1,0 +1,91 @@
+// The one text scene of a game: scripts make it, run scene files in it and end it.
+#include "framework/stop_state.h"
+#include "objects/compositor/canvas_objects.h"
+#include "platform/encoding.h"
+#include "platform/log.h"
+#include "scenario/commands/command_table.h"
+#include "scenario/engine/game.h"
+#include "scenario/nvs/nvs_scene.h"
+
+namespace vn {
+namespace {
+
+// A scene runs script code, which may call these commands; the scene that runs it must stay.
+bool busy(const Game& game) {
+  if (!game.scene || !game.scene->running()) return false;
+  logError("A running scene can neither be replaced nor started again");
+  return true;
+}
+
+int openScene(Game& game, const Args& args) {
+  constexpr int kCanvas = 2;
+  StageCanvas* canvas = nullptr;
+  if (args.word(kCanvas) != 0) {
+    canvas = args.object<SceneOverlayCanvas>(kCanvas);
+    if (!canvas) return 1;
+  }
+  NvsScene& scene = *game.scene;
+  if (scene.Open(canvas) != 0) return 2;
+  scene.links = game.sceneLinks;
+  scene.files.SetFolder("SCRIPT\\");
+  if (scene.files.flags.LoadFlagTable("SCRIPT\\NVS_INIT.DAT") > 1) return 3;
+  scene.files.flags.SetRecordFile(game.scripts.saveFolder + "TEXT_LOG.DAT");
+  scene.files.flags.LoadRecords();
+  return 0;
+}
+
+int32_t NvsStartFrame(Game& game, const Args& args) {
+  if (busy(game)) return -1;
+  game.scene.reset();
+  game.scene = std::make_unique<NvsScene>(game);
+  const int code = openScene(game, args);
+  if (code != 0) game.scene.reset();
+  return code;
+}
+
+int32_t CmdEndNvsFrame(Game& game, const Args&) {
+  if (!busy(game)) game.scene.reset();
+  return 0;
+}
+
+// Mode, name. With a negative mode the scene goes on where it has paused.
+int32_t NvsRunScript(Game& game, const Args& args) {
+  constexpr int kPaused = 4;
+  if (busy(game)) return 1;
+  if (!game.scene) {
+    ShowSceneError(game, sjis("NVSフレームが初期化されていません。"));
+    return 1;
+  }
+  NvsScene& scene = *game.scene;
+  const bool resume = args.number(0) < 0;
+  if (!resume && scene.files.Start(args.text(1)) != 0) {
+    ShowSceneError(game, sjis("NVSスクリプト「") + std::string(args.text(1)) + sjis("」のロードに失敗。"));
+    return 2;
+  }
+  const int result = scene.Run(resume);
+  game.world.memory.setWord(game.scripts.engineVariable(EngineVariable::kRetNvsExp), static_cast<Word>(result));
+  if (result == kSceneUnwinds && !game.stop.toTitle()) return 1;
+  if (result == kPaused) {
+    scene.run.EndPointerHide();
+    return 0;
+  }
+  if (result > 0 || result == kSceneUnwinds) scene.transitions.RedrawScreen();
+  scene.EndScene();
+  return 0;
+}
+
+int32_t CmdSetNvsVariableLink(Game& game, const Args& args) {
+  SceneLinks& links = game.sceneLinks;
+  Address* const all[] = {&links.choice,       &links.saveScreenMode,     &links.saveScreenResult,
+                          &links.settingsPage, &links.settingsChanged[0], &links.settingsChanged[1]};
+  if (args.word(0) < std::size(all)) *all[args.word(0)] = args.word(1);
+  return 0;
+}
+
+}  // namespace
+
+CommandFamily sceneCommands() {
+  return {{791, NvsStartFrame}, {792, CmdEndNvsFrame}, {793, NvsRunScript}, {794, CmdSetNvsVariableLink}};
+}
+
+}  // namespace vn
