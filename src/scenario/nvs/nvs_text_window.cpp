@@ -175,12 +175,14 @@ void NvsTextWindow::beginLine(size_t index) {
 
 // Ruby first takes the space that lies above its line anyway.
 void NvsTextWindow::placeLines(Point first, bool newPage) {
+  constexpr int32_t kClear = 2;  // between ruby and the line above
   const int32_t direction = vertical_ ? -1 : 1;
   int32_t at = vertical_ ? first.x : first.y, space = vertical_ ? margins_.right : margins_.top;
   for (Line& line : lines_) {
     if (font_) line.height = std::max(line.height, font_->height());
     if (newPage || &line != &lines_.front())
-      at += direction * std::max({layout.minimumLineHeight - line.height, (line.ruby ? rubyRoom() : 0) - space, 0});
+      at += direction *
+            std::max({layout.minimumLineHeight - line.height, (line.ruby ? rubyRoom() + kClear : 0) - space, 0});
     (vertical_ ? line.start.x : line.start.y) = at;
     at += direction * (line.height + lineSpace());
     space = lineSpace();

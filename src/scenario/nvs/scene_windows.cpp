@@ -14,6 +14,9 @@ namespace {
 
 constexpr uint32_t kPriority = 10000;
 
+// Who speaks, does so in lines that stand behind the bracket.
+std::string speechBegins() { return sjis("「"); }
+
 // A picture without a shape below it, which still follows the player's opacity.
 TintLayers<std::string_view> frame(std::string_view name) { return {.picture = name, .apart = true}; }
 
@@ -42,7 +45,7 @@ void SceneWindows::Clear() {
 
 // The sizes count for games without pictures.
 void SceneWindows::createMessageWindow(DrawList& list) {
-  constexpr Size kSize{870, 130};
+  constexpr Size kSize{870, 138};
   constexpr int32_t kSoftFront = 78, kCursorCells = 6;
   constexpr uint32_t kCursorTime = 100;
   constexpr Point kCursorPlaces[] = {{818, 85}, {815, 85}};
@@ -55,6 +58,7 @@ void SceneWindows::createMessageWindow(DrawList& list) {
   window.SetMargins({40, 17, 40, 0}, false);
   window.sprite().SetDrawMode(1);
   window.softFront = kSoftFront;
+  window.indentCharacters = speechBegins();
   for (int i = 0; i < 2; ++i) {
     cursors_[i].LoadImage(game.images, "SYS\\MS_CUR" + std::to_string(i) + ".YMG", kPlainSurface);
     window.AddPageCursor(&cursors_[i], kCursorCells, kCursorTime, kCursorPlaces[i]);
@@ -88,7 +92,7 @@ void SceneWindows::createPanel(DrawList& list) {
   window.SetInsets({}, false);
   window.layout.minimumLineHeight = kLineHeight;
   window.layout.rubyGap = 2;
-  window.indentCharacters = sjis("「");
+  window.indentCharacters = speechBegins();
   list.Remove(&window.sprite());
 }
 
@@ -124,6 +128,7 @@ void SceneWindows::ApplySettings(const Settings& which) {
   if (which.fonts) {
     scene_.fonts.ApplySettings();
     message_->SetWindowColor(config.windowTint, config.windowColor, config.windowAlpha, false);
+    choices_->SetBackground(config.windowTint, config.windowColor, config.windowAlpha);
   }
   if (which.history) scene_.backlog.SetCapacity(config.historyPages ? config.historyPages + 1 : 0);
 }
