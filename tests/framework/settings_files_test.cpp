@@ -59,7 +59,7 @@ TEST(SettingsFiles, RecordsOfOtherLengthsAndDamagedFiles) {
     std::string folder = "kept";
     EXPECT_FALSE(readUserFile(ByteView(whole).first(size), read, folder));
     EXPECT_EQ(read.user.writeLog, size >= 74 ? 9 : 0);
-    EXPECT_EQ(read.screen.left, size >= 90 ? 55 : -1);
+    EXPECT_EQ(int32_t{read.screen.left}, size >= 90 ? 55 : -1);
     EXPECT_EQ(read.game.option5, size >= 109 ? 9 : 1);
     EXPECT_EQ(folder, "kept");
   }
