@@ -201,6 +201,7 @@ BarResult ButtonBar::hideWindow() {
              game.keys.IsTriggered(kActionHideWindow);
   }
   game.channels.PlayChannel(kSystemSound, false);
+  scene_.run.EndVoiceWait();
   scene_.run.CancelSkip();
   scene_.windows.ShowMessageWindow(true, true);
   ShowButtonBar(barShown, false);

@@ -67,6 +67,7 @@ bool SceneRun::CancelSkip() {
 void SceneRun::SetAutoPlay(bool on) {
   scene_.state.run.autoPlay = on;
   scene_.bar.SetButtonState(BarButton::kAutoPlay, on ? ButtonLight::kOn : ButtonLight::kEnabled);
+  scene_.windows.message().SelectPageCursor(on);
   pageTime_.Reset();
   if (!on && std::exchange(voiceWait_, VoiceWait::kNone) != VoiceWait::kNone)
     scene_.windows.ShowMessageWindow(true, false);
@@ -308,6 +309,7 @@ int SceneRun::WaitChoice() {
   const bool skipped = std::exchange(scene_.state.run.skipToChoice, false);
   scene_.bar.SetButtonState(BarButton::kSkip, ButtonLight::kDisabled);
   scene_.bar.SetButtonState(BarButton::kAutoPlay, ButtonLight::kDisabled);
+  scene_.bar.screen().SetEnabled(false);  // keys go from choice to choice
   choices.Show(true);
   showBar();
   Point place;
@@ -334,6 +336,7 @@ int SceneRun::WaitChoice() {
   SetAutoPlay(scene_.state.run.autoPlay);
   choices.Show(false);
   choices.Clear();
+  scene_.bar.screen().SetEnabled(true);
   scene_.windows.ApplySettings({.fonts = false});
   MarkRead();
   return kSceneOk;
