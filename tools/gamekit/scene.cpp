@@ -125,7 +125,9 @@ class SceneMaker {
           line += "\n" + takeLine();
           ++place_.line;
         }
-        bracket(line.substr(at + 1, end - at - 1), begun);
+        const std::string source = line.substr(at + 1, end - at - 1);
+        if (source.starts_with("Print") && !std::exchange(begun, true)) beginLine();  // is text, too
+        bracket(source, begun);
         at = end + 1;
       } else {
         plain += c;

@@ -14,6 +14,7 @@ namespace {
 
 constexpr uint32_t kStackWords = 8192;
 constexpr size_t kLongestPage = 4096;
+constexpr uint32_t kCommandsWithoutFrame = 100000;  // a scene that goes in circles must not keep the program from ending
 
 enum BuiltIn : uint32_t {
   kBranchUnless = 0,
@@ -77,6 +78,7 @@ int SceneInterpreter::Execute() {
       scene_.files.cursor += static_cast<Address>(1 + next);
       continue;
     }
+    if (++commands_ % kCommandsWithoutFrame == 0 && scene_.game.frames.RunFrame() == 0) return kSceneUnwinds;
     in = reader();
     in.skip(2);
     if (const std::optional<int> result = kind == ' ' ? runCommand(in) : runCodeBlock(in)) return *result;

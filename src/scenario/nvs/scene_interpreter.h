@@ -85,7 +85,7 @@ class SceneInterpreter {
 
   NvsScene& scene_;
   ScriptContext context_;
-  uint32_t chain_ = 0;
+  uint32_t chain_ = 0, commands_ = 0;
   bool runsDeferred_ = false;
 };
 

@@ -1,0 +1,234 @@
+// How a scene is read: clicks, keys, wheel, skipping, auto play, voices, choices, and the end in the middle of a wait.
+#include <cmath>
+#include <numbers>
+
+#include "gamekit/ogg.h"
+#include "objects/windows/choice_menu.h"
+#include "scenario/scene_reader.h"
+
+namespace vn {
+namespace {
+
+constexpr int32_t kDown = 208;
+constexpr const char* kThreePages = "あいうえおかきくけこ\n\nさしすせそ\n\nたちつてと";
+
+TEST(SceneRun, ClicksFirstFinishAPageAndThenTurnIt) {
+  SceneReader game;  // 30 ms a character
+  game.scene("A", kThreePages);
+  game.at(96, [&] { game.click(); });   // in the middle of the text
+  game.at(992, [&] { game.click(); });  // when it is there
+  game.at(2000, [&] { game.wheel(-1); });
+  game.at(3008, [&] { game.tap(SceneReader::kDecideKey); });
+  EXPECT_EQ(game.read("A"), 0);
+  EXPECT_EQ(game.told(), "あいうえおかきくけこ 16\nさしすせそ 1024\nたちつてと 2032\n");
+  EXPECT_LT(game.time(), 3100u);
+}
+
+TEST(SceneRun, TheSkipKeyTurnsAPageAFrame) {
+  SceneReader game;
+  std::string source;
+  for (int i = 0; i < 100; ++i) source += "長い長い文章\n\n[Wait 5000]";
+  game.scene("A", source);
+  game.hold(SceneReader::kControl);
+  EXPECT_EQ(game.read("A"), 0);
+  EXPECT_LE(game.time(), 201u * 16);  // each wait ends with its first frame
+}
+
+// When the player wants that.
+TEST(SceneRun, TheSkipKeyStopsAtUnreadText) {
+  SceneReader game;
+  game.settings.config.skipReadTextOnly = 1;
+  game.scene("A", kThreePages);
+  game.variables += "NvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"A\")\n";
+  game.hold(SceneReader::kControl);
+  for (int i = 1; i <= 3; ++i) game.at(1008 * i, [&] { game.click(); });
+  game.read("A");
+  EXPECT_EQ(game.told(),
+            "あいうえおかきくけこ 16\nさしすせそ 1040\nたちつてと 2048\n"
+            "あいうえおかきくけこ 3056\nさしすせそ 3072\nたちつてと 3088\n");
+}
+
+TEST(SceneRun, SkipsToTheNextChoice) {
+  SceneReader game;
+  game.scene("A", std::string(kThreePages) + "\n\n? はい\n? いいえ\n\nさいご");
+  game.at(480, [&] { game.tap(SceneReader::kSkipKey); });
+  game.at(1600, [&] { game.tap(kDown); });
+  game.at(1632, [&] { game.tap(SceneReader::kDecideKey); });
+  game.at(4000, [&] { game.click(); });
+  game.read("A");
+  EXPECT_EQ(game.told(), "あいうえおかきくけこ 16\nさしすせそ 512\nたちつてと 528\nさいご 2080\n") << game.log;
+
+  // A click stops it.
+  game.scene("A", std::string(kThreePages) + "\n\n[Wait 500]\nさいご");
+  game.at(480, [&] { game.tap(SceneReader::kSkipKey); }).at(496, [&] { game.click(); });
+  game.every([&] {
+    if (game.time() > 3000) game.click();
+  });
+  game.read("A");
+  EXPECT_NE(game.pages().find("たちつてと"), std::string::npos);
+  EXPECT_GT(game.time(), 3000u);
+}
+
+TEST(SceneRun, SkipsWhatWasReadBefore) {
+  SceneReader game;
+  game.settings.config.skipRead = 1;
+  game.scene("A", kThreePages).scene("B", "あたらしい");
+  game.variables += "NvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"A\")\nNvsRunScript(0, \"A\")\n";
+  for (int i = 1; i <= 4; ++i) game.at(1008 * i, [&] { game.click(); });
+  game.read("B");
+  EXPECT_EQ(game.told(),
+            "あいうえおかきくけこ 16\nさしすせそ 1040\nたちつてと 2048\n"
+            "あいうえおかきくけこ 3056\nさしすせそ 3072\nたちつてと 3088\nあたらしい 3104\n");
+}
+
+TEST(SceneRun, AutoPlayGivesTimeToRead) {
+  SceneReader game;
+  game.settings.config.autoPlaySpeed = 50;
+  game.settings.config.autoPlayWait = 400;
+  game.scene("A", kThreePages);
+  game.tap(SceneReader::kAutoPlayKey);
+  EXPECT_EQ(game.read("A"), 0);
+  // 30 and 50 ms for each of 10 characters, and 400 ms.
+  EXPECT_EQ(game.told(), "あいうえおかきくけこ 16\nさしすせそ 1248\nたちつてと 2080\n");
+}
+
+// --- Voices.
+
+class Voices : public SceneReader {
+ public:
+  Voices() {
+    std::vector<int16_t> samples(22050);
+    for (size_t i = 0; i < samples.size(); ++i)
+      samples[i] = static_cast<int16_t>(8000 * std::sin(static_cast<double>(i) * 440 * 2 * std::numbers::pi / 22050));
+    make("VOICE/YMD_1.OGG", std::string(asText(gamekit::makeOgg(samples, {22050, 1, 16}))));  // one second
+    scene("A", "【山田|YMD_1】\nはい\n\n。");
+    variables += "SetSoundChannelCount(12)\n";
+  }
+  bool speaks() const { return game->channels.IsChannelPlaying(SceneSounds::kVoiceChannel); }
+};
+
+TEST(SceneRun, AVoiceBelongsToItsPage) {
+  Voices game;
+  bool before = false, after = true;
+  game.at(496, [&] { before = game.speaks(), game.click(); });
+  game.at(560, [&] { after = game.speaks(), game.click(); });
+  game.read("A");
+  EXPECT_TRUE(before);
+  EXPECT_FALSE(after);
+
+  game.settings.config.pageEndsVoice = 0;
+  game.at(496, [&] { game.click(); }).at(560, [&] { after = game.speaks(), game.click(); });
+  game.read("A");
+  EXPECT_TRUE(after);
+}
+
+TEST(SceneRun, AutoPlayWaitsForTheVoice) {
+  Voices game;
+  game.settings.config.autoPlayWait = 100;
+  game.tap(SceneReader::kAutoPlayKey);
+  game.read("A");
+  EXPECT_EQ(game.told().substr(0, 9), "はい 16");
+  const int turned = std::stoi(game.told().substr(game.told().rfind(' ')));
+  EXPECT_NEAR(turned, 1032, 32);
+
+  // Or longer, with the picture alone meanwhile.
+  game.settings.config.waitForVoice = 1;
+  bool seen = true;
+  game.scene("B", "。\n\n【山田|YMD_1】\nはい\n\n。");
+  game.at(800, [&] { seen = game.game->scene->windows.message().IsVisible(); });
+  game.tap(SceneReader::kAutoPlayKey);
+  game.read("B");
+  EXPECT_FALSE(seen);
+  EXPECT_NEAR(std::stoi(game.told().substr(game.told().rfind(' '))), 160 + 1132, 48);
+}
+
+// --- Choices.
+
+TEST(SceneRun, TellsScriptsWhatWasChosen) {
+  SceneReader game;
+  game.scene("A",
+             "どれ？\n? 一 -> one\n? 二 -> two\n? 三\n[PrintNumber answer]\n\n[Return]\n*one\n1\n\n[Return]\n*two\n2");
+  game.add("FUNC_LIB", "function nothing() { return 0 }");
+  for (const int chosen : {0, 1, 2}) {
+    game.at(496, [&] { game.click(); });  // the question
+    game.at(1008, [&] {
+      Point place;
+      game.game->scene->windows.choices().GetItemPointerPos(chosen, place);
+      game.move(place);
+    });
+    game.at(1040, [&] { game.click(); });
+    game.at(2000, [&] { game.click(); });
+    game.read("A");
+    EXPECT_EQ(game.pages(), "どれ？\n" + std::to_string(chosen == 2 ? 2 : chosen + 1) + "\n") << game.log;
+  }
+}
+
+TEST(SceneRun, ChoicesCanBeClosedAndAreRemembered) {
+  SceneReader game;
+  game.scene("A", "[MarkChoice 0]\n? 一\n? 二\n\n終わり");
+  bool marked = false;
+  std::string history;
+  game.at(496, [&] { game.tap(kDown); });  // the first one that can be chosen
+  game.at(528, [&] { game.tap(SceneReader::kDecideKey); });
+  game.at(2000, [&] {
+    const NvsScene& scene = *game.game->scene;
+    marked = scene.files.flags.TestFlag(3) && !scene.files.flags.TestFlag(2);
+    for (int i = 0; i < scene.backlog.size(); ++i)
+      if (const auto* block = std::get_if<BacklogList::ChoiceBlock>(&scene.backlog.GetEntry(i)->data))
+        for (const auto& item : block->items) history += toUtf8(item.text) + (item.enabled ? "+" : "-");
+    game.click();
+  });
+  game.read("A");
+  EXPECT_EQ(game.pages(), "終わり\n");
+  EXPECT_TRUE(marked);
+  EXPECT_EQ(history, "一-二+");
+}
+
+// --- The end of the program, or the way back to the title, in every kind of wait.
+
+TEST(SceneRun, UnwindsFromEveryWait) {
+  const char* const waits[] = {"あいうえお",
+                               "? 一\n? 二",
+                               "[Wait 9000]",
+                               "[WaitFixed 9000]",
+                               "[SetBgColor 255, 1][Cross 9000][WaitTransition 1]",
+                               "[FadeToColor 9000, 255]",
+                               "[FadeThroughColor \"NONE\", 9000, 255]",
+                               ".\n\n[FadeWindow 0, 9000]",
+                               "[PlaySound \"VOICE\\\\YMD_1.OGG\", 0, 0, 0][WaitSoundEnd 0]",
+                               "[FadeInSound \"VOICE\\\\YMD_1.OGG\", 9000, 0, 1][WaitSoundFade 0]",
+                               "[script while 1 { yield }]",
+                               "*a\n[Jump \"a\"]"};
+  for (const char* wait : waits) {
+    for (const bool toTitle : {false, true}) {
+      Voices game;
+      game.scene("A", wait);
+      if (wait[0] == '.') game.at(160, [&] { game.click(); });
+      game.at(320, [&] {
+        if (toTitle) game.stop.ReturnToTitle();
+        game.framesLeft = 0;
+      });
+      EXPECT_EQ(game.read("A"), kSceneUnwinds) << wait << game.log;
+      EXPECT_EQ(game.game->scene->files.running(), !toTitle) << wait;
+    }
+  }
+}
+
+TEST(SceneRun, HidesTheWindowUntilTheNextClick) {
+  SceneReader game;
+  game.scene("A", kThreePages);
+  std::string seen;
+  const auto look = [&] { seen += game.game->scene->windows.message().IsVisible() ? '+' : '-'; };
+  game.at(400, [&] { game.tap(SceneReader::kHideKey); });
+  game.at(800, [&] { look(), game.click(); });
+  game.at(880, look);
+  game.every([&] {
+    if (game.time() > 1000) game.click();
+  });
+  game.read("A");
+  EXPECT_EQ(seen, "-+");
+  EXPECT_EQ(game.pages(), "あいうえおかきくけこ\nさしすせそ\nたちつてと\n");
+}
+
+}  // namespace
+}  // namespace vn
