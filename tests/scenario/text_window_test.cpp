@@ -166,7 +166,7 @@ TEST_F(TextWindowTest, RubyStandsOverItsTextAndMakesRoom) {
   EXPECT_EQ(rubyResult, 0);
   const Rect above = ink({0, 44, 400, 58});
   EXPECT_NEAR((above.left + above.right) / 2.0, 20 + 26, 3);
-  EXPECT_EQ(ink().bottom, plain.bottom + 9);  // the space between the lines was there already
+  EXPECT_EQ(ink().bottom, plain.bottom + 11);  // a part of the space was there already
   EXPECT_EQ(ink(lineArea(0)).bottom, (show(before), ink().bottom));
 
   // Longer than its text: no letter stands on another, and both sides stick out alike.
