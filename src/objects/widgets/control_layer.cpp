@@ -75,7 +75,7 @@ Point ControlLayer::placeHelp(int32_t x, int32_t y) const {
 
 // A pale box with a thin frame and a shadow.
 void ControlLayer::ShowTracking(std::string_view text, int32_t x, int32_t y) {
-  constexpr int32_t kSpace = 10, kShadow = 4, kText = 3;
+  constexpr int32_t kSpace = 10, kShadow = 4, kText = 3, kTag = 255;
   constexpr uint32_t kPaper = 0xD0FFFFE1, kFrame = 0xFF445F97, kShade = 0x80000000;
   if (!helpFont || !owner_ || !owner_->GetStage()) return;
   const TextExtent extent = helpFont->MeasureString(text);
@@ -94,7 +94,7 @@ void ControlLayer::ShowTracking(std::string_view text, int32_t x, int32_t y) {
   help_.SetImage(&helpImage_, nullptr, place.x, place.y);
   if (help_.list() != list) {
     if (help_.list()) help_.list()->Remove(&help_);
-    list->Insert(&help_, 0, 0);
+    list->Insert(&help_, 0, kTag);
   }
   help_.SetVisible(true);
 }
