@@ -12,6 +12,7 @@ namespace vn {
   FAMILY(appCommands)            \
   FAMILY(canvasCommands)         \
   FAMILY(controlCommands)        \
+  FAMILY(dialogCommands)         \
   FAMILY(fileCommands)           \
   FAMILY(imageCommands)          \
   FAMILY(inputCommands)          \

@@ -15,6 +15,7 @@
 #include "objects/compositor/graphic_object_factory.h"
 #include "objects/text/gdi_text_font.h"
 #include "objects/widgets/control_layer.h"
+#include "platform/dialogs.h"
 #include "resources/file_list.h"
 #include "resources/preloader.h"
 #include "scenario/engine/resource_set.h"
@@ -80,6 +81,7 @@ struct Game : GameServices {
   std::optional<MersenneTwister> twister;  // seeded on first use
 
   StopwatchArray stopwatches;
+  TextRequest inputDialog;  // as scripts have set it up
 
   ScriptBlocks blocks;                       // for files whose bytes scripts may see
   TextPool texts;                            // of the engine, whose addresses scripts ask for
