@@ -85,6 +85,7 @@ bool SdlWindow::open(const WindowOptions& options) {
     Point shown;
     SDL_GetWindowPosition(window, &shown.x, &shown.y);
     if (options.position && shown != corner) SDL_SetWindowPosition(window, corner.x, corner.y);
+    notePosition();
     const std::lock_guard lock(mutex_);
     std::erase_if(events_, [](const WindowEvent& event) {  // that was the desktop
       return event.kind == WindowEvent::kMoved || event.kind == WindowEvent::kResized;
