@@ -9,7 +9,7 @@ namespace vn {
 
 std::vector<MenuItem> WindowShell::menuItems() const {
   const auto item = [](WindowCommand command, const char* title, bool enabled = true) {
-    return MenuItem{.id = static_cast<int32_t>(command) + 1, .title = sjis(title), .enabled = enabled};
+    return MenuItem{.id = kFirstMenuItem + static_cast<int32_t>(command), .title = sjis(title), .enabled = enabled};
   };
   const MenuItem line;
   const MenuItem settings = item(WindowCommand::kSettings, "設定(&C)", IsMenuCommandEnabled(MenuCommand::kSettings));

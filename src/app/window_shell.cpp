@@ -26,7 +26,6 @@ bool WindowShell::Open() {
   updateMenu();
   if (!window.open(options)) return false;
   window.setMenuDelay(screen.menuRevealDelay);
-  window.setF10OpensMenu(false);  // games use the key
   return true;
 }
 
@@ -66,6 +65,9 @@ void WindowShell::applyScreenMode() {
   const bool menuHasCaption = record.menu != 0 && record.fullScreenMenuStyle == kWithCaption;
   window.grabKeyboard(full && systemKeyMode_ >= 2 && !menuHasCaption);
   window.showMenu(!full || (record.fullScreenMenuStyle != kNoMenu && systemKeyMode_ != 0));
+  // Games use F10 themselves.
+  menuTakesPointer_ = app_.settings.screen.autoPointerMove != 0;
+  window.setMenuKeys({.alt = systemKeyMode_ != 0, .f10 = false, .takePointer = menuTakesPointer_});
 }
 
 void WindowShell::keepPointer(Point before) {
@@ -141,7 +143,7 @@ void WindowShell::Handle(const WindowEvent& event) {
       run(WindowCommand::kScreenMode);
       break;
     case WindowEvent::kMenu:
-      run(static_cast<WindowCommand>(event.code - 1));
+      if (event.code >= kFirstMenuItem) run(static_cast<WindowCommand>(event.code - kFirstMenuItem));
       break;
     case WindowEvent::kDisplayChanged:
       app_.monitors.Refresh(app_.platform.window().monitors());
@@ -156,6 +158,7 @@ void WindowShell::Handle(const WindowEvent& event) {
 void WindowShell::Update() {
   for (const WindowCommand command : std::exchange(posted_, {})) run(command);
   app_.keys.chosen = std::exchange(chosenAction_, -1);
+  if (menuTakesPointer_ != (app_.settings.screen.autoPointerMove != 0)) applyScreenMode();
   app_.pointer.UpdateMousePosition();
 }
 

@@ -19,6 +19,8 @@ struct WindowEvent;
 
 class WindowShell : public WindowCommands {
  public:
+  static constexpr int32_t kFirstMenuItem = 40001;  // of the WindowCommands; games number the items of theirs below
+
   explicit WindowShell(GameApp& app) : app_(app) {}
 
   // --- Start-up calls these, in this order, when the settings are read (start_up.cpp), which decides the screen mode.
@@ -71,7 +73,7 @@ class WindowShell : public WindowCommands {
   std::vector<WindowCommand> posted_;       // for the next frame
   int32_t chosenAction_ = -1;               // of the game, chosen in the menu
   std::optional<uint32_t> closeRefusedAt_;  // when the player last chose to stay
-  bool switchingAllowed_ = true, switched_ = false;
+  bool switchingAllowed_ = true, switched_ = false, menuTakesPointer_ = false;
   uint8_t systemKeyMode_ = 1;
 };
 

@@ -92,6 +92,12 @@ struct MenuItem {
   std::vector<MenuItem> items;
 };
 
+// How the keyboard opens the menu bar.
+struct MenuKeys {
+  bool alt = true, f10 = true;  // F10 only over the full screen
+  bool takePointer = false;     // the pointer goes from the picture to the bar
+};
+
 struct WindowOptions {
   std::string title;
   Size client;                    // without the menu bar
@@ -139,7 +145,7 @@ class Window {
   virtual void showMenu(bool on) = 0;
   virtual void openMenuAt(Point position, std::vector<MenuItem> items) = 0;  // a pop-up; answers with kMenu
   virtual void setMenuDelay(uint32_t) {}  // milliseconds that the pointer rests at the top edge before the bar shows
-  virtual void setF10OpensMenu(bool) {}   // as it does over the full screen at first; off while a game uses the key
+  virtual void setMenuKeys(MenuKeys) {}
   virtual bool menuOpen() const { return false; }  // the player is in the menu, which then has keys and pointer
 
   // The picture: one of the game's size, 0xXXRRGGBB, kept by the layer, so that it can show it again by itself.

@@ -14,7 +14,7 @@ struct WindowShellTest : testing::Test {
     program.at(time, [this, kind, code] { program.platform->put({.kind = kind, .code = code}); });
   }
   void choose(uint32_t time, WindowCommand command) {
-    put(time, WindowEvent::kMenu, static_cast<int32_t>(command) + 1);
+    put(time, WindowEvent::kMenu, WindowShell::kFirstMenuItem + static_cast<int32_t>(command));
   }
   Window& window() { return program.platform->window(); }
   EngineScreenRecord savedScreen() {

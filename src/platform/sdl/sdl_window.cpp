@@ -282,8 +282,8 @@ void SdlWindow::setMenuDelay(uint32_t milliseconds) {
   run([&] { menuDelay_ = milliseconds; });
 }
 
-void SdlWindow::setF10OpensMenu(bool on) {
-  run([&] { menuKeyF10_ = on; });
+void SdlWindow::setMenuKeys(MenuKeys keys) {
+  run([&] { menuKeys_ = keys; });
 }
 
 bool SdlWindow::menuOpen() const {

@@ -56,7 +56,7 @@ class SdlWindow final : public Window {
   void showMenu(bool on) override;
   void openMenuAt(Point position, std::vector<MenuItem> items) override;
   void setMenuDelay(uint32_t milliseconds) override;
-  void setF10OpensMenu(bool on) override;
+  void setMenuKeys(MenuKeys keys) override;
   bool menuOpen() const override;
   void setPictureSize(Size size) override;
   void update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) override;
@@ -140,7 +140,8 @@ class SdlWindow final : public Window {
   Filter filter_ = Filter::kLinear;
   uint32_t barColor_ = 0;
   bool canMaximise_ = false;
-  bool menuWanted_ = true, menuKeyF10_ = true, menuHadPointer_ = false;
+  bool menuWanted_ = true, menuHadPointer_ = false;
+  MenuKeys menuKeys_;
   bool menuKeyAlone_ = false;  // Alt or F10 is down and nothing else was pressed since
   bool stale_ = false, sessionEnded_ = false;
   uint32_t menuDelay_ = 0;

@@ -300,7 +300,8 @@ void SdlWindow::handleInput(const SDL_Event& event) {
   if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP) {
     const SDL_Scancode key = event.key.keysym.scancode;
     const bool alt = key == SDL_SCANCODE_LALT || key == SDL_SCANCODE_RALT;
-    const bool menuKey = alt || (key == SDL_SCANCODE_F10 && menuKeyF10_ && fullScreen());
+    const bool f10 = key == SDL_SCANCODE_F10 && fullScreen();
+    const bool menuKey = (alt && menuKeys_.alt) || (f10 && menuKeys_.f10);
     const bool wasOpen = menu_ && menu_->open();
     if (event.type == SDL_KEYDOWN && event.key.repeat == 0) menuKeyAlone_ = menuKey && !wasOpen;
     if (event.type == SDL_KEYUP && menuKey && std::exchange(menuKeyAlone_, false) && menuWanted_ && menu_ &&
@@ -308,6 +309,9 @@ void SdlWindow::handleInput(const SDL_Event& event) {
       menu_->showBar(true);
       menu_->describe(screen_->size());  // the menu opens below its title
       menu_->openByKeyboard();
+      if (menuKeys_.takePointer && pointer()) {
+        SDL_WarpMouseInWindow(screen_->window(), menu_->barHeight(), menu_->barHeight() / 2);
+      }
       handleKey(event.key);
       followMenu();
       return;
