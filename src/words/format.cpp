@@ -79,6 +79,9 @@ std::string formatText(std::string_view format, const Args& args, int first) {
         body = digits(value, kind == 'u' ? 10 : 16, kind == 'X', least);
         break;
       }
+      case 'p':
+        body = digits(args.word(next++), 16, true, 8);
+        break;
       case 'c':
       case 'C':
         if (const char c = static_cast<char>(args.word(next++))) body = c;

@@ -1,5 +1,5 @@
-// Formats a script's text: the placeholders %d %i %u %x %X %c %s %%, with '-', '#', '0', width, precision and the size
-// letters l and h. %s takes the address of a text. Never the host's own formatter.
+// Formats a script's text: the placeholders %d %i %u %x %X %p %c %s %%, with '-', '#', '0', width, precision and the
+// size letters l and h. %s takes the address of a text. Never the host's own formatter.
 #pragma once
 
 #include <string>

@@ -6,8 +6,8 @@
 
 namespace vn {
 
-// Blocks by address. Free memory is taken from the end of the range as long as it lasts: what was released rests in a
-// queue first, and only the oldest is used again.
+// Blocks by address. What was released rests in a queue first. Only the oldest of it is free again, and it is used
+// before the range grows.
 struct ScriptMemory::Blocks {
   static constexpr uint32_t kRest = 64 << 20;  // bytes that rest before they are used again
 

@@ -76,7 +76,8 @@ int32_t CmdAllocatePreloader(Game& game, const Args& args) {
 }
 int32_t CmdQueuePreload(Game& game, const Args& args) {
   std::vector<std::string> names;
-  for (int i = 0; i < half(args, 1); ++i) names.emplace_back(args.text(2 + i));
+  // No more of each than shows that it is too long for a name.
+  for (int i = 0; i < half(args, 1); ++i) names.emplace_back(args.text(2 + i).substr(0, kMaxPath + 1));
   return game.preloader.Queue(half(args, 0), names);
 }
 int32_t CmdWaitPreload(Game& game, const Args&) { return game.preloader.Wait(); }

@@ -14,9 +14,10 @@ class ScriptBlocks : public BlockAllocator {
     return address ? memory_.base() + address : nullptr;
   }
   void release(uint8_t* data) override { memory_.release(addressOf(data)); }
-  // Of anything inside such a block; 0 for null.
+  // Of anything inside such a block; 0 for null, and for what lies elsewhere because there was no memory for a block.
   Address addressOf(const void* data) const {
-    return data ? static_cast<Address>(static_cast<const uint8_t*>(data) - memory_.base()) : 0;
+    const auto distance = reinterpret_cast<uintptr_t>(data) - reinterpret_cast<uintptr_t>(memory_.base());
+    return distance < ScriptMemory::kEnd ? static_cast<Address>(distance) : 0;
   }
 
  private:
