@@ -36,7 +36,8 @@ class SceneReader : public GameFixture {
   }
   // Window and buttons get their pictures.
   void drawWindows() {
-    for (const auto& [name, data] : gamekit::drawWindowPictures()) make("SYS/" + name, std::string(asText(data)));
+    static const std::map<std::string, Bytes> pictures = gamekit::drawWindowPictures();
+    for (const auto& [name, data] : pictures) make("SYS/" + name, std::string(asText(data)));
   }
 
   SceneReader& scene(const std::string& name, const std::string& source) {

@@ -100,7 +100,7 @@ Shade fadeAcross(Ink left, Ink right, float from, float to) {
 // --- Painting.
 
 void Painter::blend(int32_t x, int32_t y, const Ink& ink, float coverage) {
-  if (x < 0 || y < 0 || x >= size_.width || y >= size_.height) return;
+  if (!area.contains(Point{x, y})) return;
   Ink& pixel = pixels_[size_t(y) * size_.width + x];
   const float alpha = ink.alpha * std::clamp(coverage, 0.0f, 1.0f), left = 1 - alpha;
   pixel.red = pixel.red * left + ink.red * alpha;
@@ -110,8 +110,8 @@ void Painter::blend(int32_t x, int32_t y, const Ink& ink, float coverage) {
 }
 
 void Painter::fill(const Shape& shape, const Shade& shade, float softness) {
-  for (int32_t y = 0; y < size_.height; ++y) {
-    for (int32_t x = 0; x < size_.width; ++x) {
+  for (int32_t y = area.top; y < area.bottom; ++y) {
+    for (int32_t x = area.left; x < area.right; ++x) {
       const float atX = static_cast<float>(x) + 0.5f, atY = static_cast<float>(y) + 0.5f;
       const float coverage = 0.5f - shape(atX, atY) / softness;
       if (coverage > 0) blend(x, y, shade(atX, atY), coverage);

@@ -39,7 +39,10 @@ Shade fadeAcross(Ink left, Ink right, float from, float to);  // to the right
 
 class Painter {
  public:
-  explicit Painter(Size size) : size_(size), pixels_(size_t(size.width) * size.height, Ink(0)) {}
+  explicit Painter(Size size)
+      : area(Rect::at(0, 0, size.width, size.height)), size_(size), pixels_(size_t(size.width) * size.height, Ink(0)) {}
+
+  Rect area;  // nothing beside it is painted; never larger than the picture
 
   // Over what is there; the edge is `softness` pixels wide.
   void fill(const Shape& shape, const Shade& shade, float softness = 1);

@@ -15,8 +15,7 @@ namespace {
 constexpr uint32_t kNight = 0x1A2438D8, kDeepNight = 0x0C1220E4, kShadow = 0x00000070;
 constexpr uint32_t kLight = 0xDCE8FFFF, kAmber = 0xFFD488FF;
 
-Ink faint(uint32_t rgba, float alpha) {
-  Ink ink(rgba);
+Ink faint(Ink ink, float alpha) {
   ink.alpha *= alpha;
   return ink;
 }
@@ -52,6 +51,7 @@ Picture drawChoice() {
   constexpr Size kCell{788, 64};
   Painter painter(cellsOf(3, kCell));
   for (int32_t cell = 0; cell < 3; ++cell) {
+    painter.area = Rect::at(cell * kCell.width, 0, kCell.width, kCell.height);
     const float left = static_cast<float>(cell * kCell.width), right = left + kCell.width;
     drawPane(painter, left + 6, 6, right - 6, kCell.height - 8, 12);
     if (cell == 0) continue;
@@ -160,18 +160,21 @@ enum Look { kNormal, kPointed, kPressed, kOff };
 void drawButton(Painter& painter, int32_t cell, const Button& button, Look look, bool on) {
   constexpr int32_t kLetters = 14;
   constexpr float kIcon = 16, kGap = 6;
+  painter.area = Rect::at(cell * kButton.width, 0, kButton.width, kButton.height);
   const float left = static_cast<float>(cell * kButton.width), middle = kButton.height / 2.0f;
   const float width = kIcon + kGap + Painter::widthOf(button.label, kLetters);
   const float icon = left + (kButton.width - width) / 2 + kIcon / 2;
   const float text = left + (kButton.width + kIcon + kGap) / 2;
 
   const Shape pane = box(left + 3, 2, left + kButton.width - 3, kButton.height - 2, 9);
+  const Ink glow = on ? kAmber : kLight;
   const float strength = look == kPressed ? 0.34f : look == kPointed ? 0.2f : on && look != kOff ? 0.1f : 0;
+  painter.fill(pane, plain(0x00000002));  // nobody sees it, but the pointer finds the button between its letters
   if (strength > 0) {
-    painter.fill(pane, fade(faint(on ? kAmber : kLight, strength), faint(on ? kAmber : kLight, strength / 3), 2, 30));
-    painter.fill(outline(pane, 1), plain(faint(on ? kAmber : kLight, strength * 1.6f)));
+    painter.fill(pane, fade(faint(glow, strength), faint(glow, strength / 3), 2, 30));
+    painter.fill(outline(pane, 1), plain(faint(glow, strength * 1.6f)));
   }
-  const Ink ink = faint(on ? kAmber : kLight, look == kOff ? 0.3f : look == kNormal && !on ? 0.82f : 1);
+  const Ink ink = faint(glow, look == kOff ? 0.3f : look == kNormal && !on ? 0.82f : 1);
   const Ink dark = faint(0x000000FF, look == kOff ? 0.15f : 0.5f);
   painter.fill(button.icon(icon, middle + 1), plain(dark), 3);
   painter.fill(button.icon(icon, middle), plain(ink), 1.2f);

@@ -1,5 +1,7 @@
 #include "scenario/nvs/button_bar.h"
 
+#include <algorithm>
+
 #include "effects/sprite/sp_fade_effect.h"
 #include "framework/frame_runner.h"
 #include "framework/input_manager.h"
@@ -126,6 +128,13 @@ void ButtonBar::ShowButtonBar(bool show, bool fade) {
 
 void ButtonBar::SetOpacity(uint8_t opacity) {
   forNodes([&](int32_t, Sprite& sprite) { sprite.SetOpacity(opacity); });
+}
+
+bool ButtonBar::Covers(Point place) const {
+  return shown_ && std::ranges::any_of(buttons_, [&](const Weak<SurfaceObjectBase>& button) {
+           return button &&
+                  Rect::at(button->GetX(), button->GetY(), button->GetWidth(), button->GetHeight()).contains(place);
+         });
 }
 
 // --- What it does.

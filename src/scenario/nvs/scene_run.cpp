@@ -124,7 +124,8 @@ SceneRun::Input SceneRun::readInput() {
   const UiObject* under = game.controls.hoveredChild();
   const bool byKey = taken > 1;
   return {.control = std::max(game.controls.TakeActivatedId(), 0),
-          .click = game.input.mouse.IsPressed(MouseInput::kLeft) && (!under || under->GetId() < 0),
+          .click = game.input.mouse.IsPressed(MouseInput::kLeft) && (!under || under->GetId() < 0) &&
+                   !scene_.bar.Covers(game.pointer.position()),
           .next = !byKey && (game.keys.IsTriggered(kActionDecide) || game.keys.IsTriggered(kActionNextPage))};
 }
 

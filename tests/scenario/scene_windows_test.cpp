@@ -1,0 +1,151 @@
+// What stands around a scene's text: windows that come and go, and the bar with its buttons.
+#include "objects/windows/choice_menu.h"
+#include "scenario/scene_reader.h"
+
+namespace vn {
+namespace {
+
+constexpr const char* kTwoPages = "あいうえお\n\nかきくけこ";
+
+Point placeOf(BarButton button) { return {120 + 104 * static_cast<int32_t>(button) + 52, 698}; }
+
+struct SceneWindowsTest : testing::Test {
+  SceneWindowsTest() {
+    game.settings.config.unreadAtOnce = 1;
+    for (bool& enabled : game.window.enabled) enabled = true;
+    game.drawWindows();
+    game.scene("A", kTwoPages);
+  }
+  void press(uint32_t time, BarButton button) {
+    game.at(time, [=, this] { game.move(placeOf(button)); });
+    game.at(time + 64, [this] { game.click(); });
+    game.at(time + 128, [this] { game.move({640, 300}); });
+  }
+  NvsScene& scene() { return *game.game->scene; }
+  NvsTextWindow& message() { return scene().windows.message(); }
+
+  SceneReader game;
+};
+
+TEST_F(SceneWindowsTest, ButtonsWorkAndClicksBesideThemTurnThePage) {
+  press(500, BarButton::kAutoPlay);
+  game.at(700, [&] {
+    EXPECT_TRUE(scene().state.run.autoPlay);
+    EXPECT_EQ(scene().bar.state(BarButton::kAutoPlay), ButtonLight::kOn);
+  });
+  press(800, BarButton::kAutoPlay);
+  game.at(1000, [&] { EXPECT_EQ(scene().bar.state(BarButton::kAutoPlay), ButtonLight::kEnabled); });
+  press(1100, BarButton::kPreviousChoice);  // disabled
+  press(1300, BarButton::kSystemMenu);      // beside the last button: the next page
+  game.at(2000, [&] { game.click(); });
+  game.read("A");
+  EXPECT_EQ(game.told(), "あいうえお 16\nかきくけこ 1408\n") << game.log;
+}
+
+TEST_F(SceneWindowsTest, ThePictureCanBeSeenAlone) {
+  press(500, BarButton::kHideWindow);
+  game.at(800, [&] { EXPECT_FALSE(message().IsVisible() || scene().bar.shown()); });
+  game.at(1000, [&] { game.click(); });
+  game.at(1100, [&] { EXPECT_TRUE(message().IsVisible() && scene().bar.shown()); });
+  game.at(1200, [&] { game.tap(SceneReader::kHideKey); });
+  game.at(1300, [&] { EXPECT_FALSE(message().IsVisible()); });
+  game.at(1400, [&] { game.tap(SceneReader::kHideKey); });
+  game.at(1500, [&] { game.click(); });
+  game.at(2000, [&] { game.click(); });
+  game.read("A");
+  EXPECT_EQ(game.told(), "あいうえお 16\nかきくけこ 1536\n");
+}
+
+// When the player wants it so.
+TEST_F(SceneWindowsTest, TheBarAppearsUnderThePointer) {
+  game.settings.config.hideFrameAtBottom = 1;
+  game.at(300, [&] { EXPECT_FALSE(scene().bar.shown()); });
+  game.at(400, [&] { game.move({100, 700}); });
+  game.at(500, [&] { EXPECT_TRUE(scene().bar.shown()); });
+  game.at(800, [&] { game.move({100, 500}); });
+  game.at(900, [&] { EXPECT_FALSE(scene().bar.shown()); });
+  for (const uint32_t time : {1200, 1300}) game.at(time, [&] { game.click(); });
+  game.read("A");
+}
+
+TEST_F(SceneWindowsTest, WindowsFade) {
+  game.scene("A", "あいう\n\n[FadeWindow 0, 320, 1][Wait 500][FadeWindow 1, 0, 1]えお");
+  game.at(500, [&] { game.click(); });
+  std::vector<int32_t> levels;
+  game.every([&] {
+    if (game.game->scene && message().IsVisible()) levels.push_back(message().GetOpacity());
+  });
+  game.at(900, [&] { EXPECT_FALSE(message().IsVisible()); });
+  game.at(2000, [&] { game.click(); });
+  game.read("A");
+  const auto isBetween = [](int32_t level) { return level > 0 && level < 255; };
+  EXPECT_NEAR(std::ranges::count_if(levels, isBetween), 19, 1);
+  EXPECT_EQ(levels.back(), 255);
+}
+
+TEST_F(SceneWindowsTest, GamesWithoutPicturesCanBeRead) {
+  SceneReader plain;
+  plain.scene("A", "あいう\n\nえお\n? はい\n? いいえ");
+  for (const uint32_t time : {500, 600, 1000}) plain.at(time, [&] { plain.click(); });
+  plain.at(1100, [&] { plain.move({300, 240}); });
+  plain.at(1200, [&] { plain.click(); });
+  plain.at(400, [&] {
+    const NvsTextWindow& window = plain.game->scene->windows.message();
+    EXPECT_TRUE(window.IsVisible());
+    EXPECT_EQ(window.GetWidth(), 870);
+  });
+  EXPECT_EQ(plain.read("A"), 0);
+  EXPECT_EQ(plain.pages(), "あいう\nえお\n");
+  EXPECT_NE(plain.log.find("The bar has only 0 buttons"), std::string::npos);
+}
+
+// --- The game's own screens.
+
+constexpr const char* kLinks =
+    "shared mode[2] = 5, 5\nshared loaded = 0\nshared page = 0\nshared changed = 0\n"
+    "SetNvsVariableLink(1, mode)\nSetNvsVariableLink(2, &loaded)\n"
+    "SetNvsVariableLink(3, &page)\nSetNvsVariableLink(4, &changed)\n";
+
+TEST_F(SceneWindowsTest, SettingsChangeThePageThatIsShown) {
+  game.variables += kLinks;
+  game.add("Config1",
+           "SetAppConfig(2, 7, 100)\nchanged = mode[1]\nlocal i = 0\n"
+           "while i < 30 {\n yield\n i += 1\n}");
+  int32_t before = 0;
+  const auto alpha = [&] { return static_cast<int32_t>(message().canvas().GetPixel(400, 100) >> 24); };
+  game.at(400, [&] { before = alpha(); });
+  press(500, BarButton::kSettings);
+  game.at(900, [&] { EXPECT_FALSE(message().IsVisible()); });
+  game.at(1500, [&] {
+    EXPECT_TRUE(message().IsVisible());
+    EXPECT_NEAR(alpha(), before * 100 / 255, 2);
+    EXPECT_EQ(message().characterCount(), 5);
+    game.click();
+  });
+  game.at(2000, [&] { game.click(); });
+  game.read("A");
+  EXPECT_EQ(game.pages(), "あいうえお\nかきくけこ\n");
+}
+
+TEST_F(SceneWindowsTest, ALoadedGameEndsTheScene) {
+  game.variables += kLinks;
+  game.add("SaveLoad", "if mode[0] == 0 {\n loaded = 2\n}");
+  press(500, BarButton::kSave);
+  game.at(700, [&] { game.click(); });
+  press(900, BarButton::kLoad);
+  EXPECT_EQ(game.read("A"), 2);
+  EXPECT_EQ(game.pages(), "あいうえお\nかきくけこ\n");
+}
+
+TEST_F(SceneWindowsTest, MissingScreensChangeNothing) {
+  press(500, BarButton::kLoad);
+  press(700, BarButton::kSettings);
+  press(1000, BarButton::kQuickSave);
+  for (const uint32_t time : {1500, 2000}) game.at(time, [&] { game.click(); });
+  EXPECT_EQ(game.read("A"), 0);
+  EXPECT_EQ(game.told(), "あいうえお 16\nかきくけこ 1536\n");
+  EXPECT_NE(game.log.find("SaveLoad"), std::string::npos) << game.log;
+}
+
+}  // namespace
+}  // namespace vn
