@@ -62,6 +62,7 @@ int SoundChannelManager::SetBgmEnable(bool on, bool force) {
   if (on == bgmOn && !force) return 0;
   bgmOn = on;
   if (!bgmOn || !masterOn) {
+    cancel(bgmFade_);  // a cross-fade would go on to start its music
     for (BgmSlot& slot : bgm_) slot.buffer.Stop();
     return 0;
   }

@@ -35,8 +35,8 @@ std::shared_ptr<SampleBlock> decodeAll(SoundDecoder& decoder) {
 int StaticSoundBuffer::Load(std::string_view fileName, uint8_t mode) {
   if (fileName.empty() || !system_.Open()) return 1;
   std::string path;
-  if (system_.decoders.files().FindFileAnywhere(path, fileName) > 0) return 2;
-  if (!path_.empty() && path == path_) return 0;
+  if (system_.decoders.files().FindFileAnywhere(path, fileName) > 0) path = fileName;
+  if (path == path_) return 0;
   Close();
   const auto decoder = system_.decoders.OpenDecoder(path);
   if (!decoder) return 2;
@@ -49,7 +49,7 @@ int StaticSoundBuffer::Load(std::string_view fileName, uint8_t mode) {
   block_ = block;
   setFormat(block->format);
   makeVoice(block);
-  keeps_ = std::min<uint8_t>(mode, kWithLevels);
+  keeps_ = mode <= kWithLevels ? mode : uint8_t{kWithSamples};
   if (keeps_ == kWithLevels) measureLevels();
   return 0;
 }

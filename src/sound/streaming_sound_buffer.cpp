@@ -10,6 +10,7 @@ namespace {
 
 constexpr uint32_t kRingSeconds = 4;
 constexpr uint32_t kPieces = 8;       // of the ring, each decoded at once
+constexpr uint32_t kFirstPieces = 2;  // decoded before the sound starts; the game waits for them
 constexpr uint32_t kLookEvery = 100;  // milliseconds between two looks at what has been played
 
 }  // namespace
@@ -61,7 +62,7 @@ int StreamingSoundBuffer::start(bool looped) {
   joins_ = {{0, position_}};
   started_ = true;
   makeVoice(std::make_shared<SampleBlock>(*format_, ringFrames_ * format_->frameBytes()));
-  fill(ringFrames_ / kPieces * (kPieces - 1));
+  fill(ringFrames_ / kPieces * kFirstPieces);
   voice_->play(true);
   if (filler_.StartTask([this] { fillLoop(); }) == 0) return 0;
   Stop();
@@ -70,7 +71,7 @@ int StreamingSoundBuffer::start(bool looped) {
 
 // The thread: follows what has been heard and puts new sound behind it.
 void StreamingSoundBuffer::fillLoop() {
-  while (!filler_.WaitForStopRequest(kLookEvery)) {
+  do {
     uint64_t heard;
     {
       const ScopedHold hold(lock_);
@@ -79,7 +80,7 @@ void StreamingSoundBuffer::fillLoop() {
       while (joins_.size() > 1 && joins_[1].at <= heard) joins_.pop_front();
     }
     fill(heard + ringFrames_);
-  }
+  } while (!filler_.WaitForStopRequest(kLookEvery));
 }
 
 // Whole pieces only, as long as they fit before the stream's frame `upTo`.

@@ -1,5 +1,6 @@
 #include "sound/ysp_plugin_host.h"
 
+#include "platform/log.h"
 #include "sound/ogg_vorbis.h"
 
 namespace vn {
@@ -34,7 +35,10 @@ std::unique_ptr<SoundDecoder> YspPluginHost::OpenDecoder(std::string_view fileNa
     stream = files_.OpenStream(fileName, PackedEntries::kIntoMemory);
   }
   if (error) *error = stream ? 0 : 3;
-  if (!stream) return nullptr;
+  if (!stream) {
+    logWarning("there is no such sound: " + std::string(fileName));
+    return nullptr;
+  }
 
   std::unique_ptr<SoundSource> file = std::make_unique<StreamSource>(std::move(stream));
   const auto tryObject = [&](SoundDecoderObject* object) {
@@ -46,8 +50,10 @@ std::unique_ptr<SoundDecoder> YspPluginHost::OpenDecoder(std::string_view fileNa
   for (size_t i = 0; !decoder && i < records().size(); ++i) {
     if (records()[i]->object != byExtension) decoder = tryObject(records()[i]->object.get());
   }
-  if (!decoder && error) *error = 1;
-  return decoder;
+  if (decoder) return decoder;
+  logWarning("cannot be decoded as a sound: " + std::string(fileName));
+  if (error) *error = 1;
+  return nullptr;
 }
 
 }  // namespace vn

@@ -182,6 +182,8 @@ TEST_F(MusicTest, MusicHasNumbers) {
   EXPECT_EQ(PlayBgmByNumber(g, 3, 500, true), 0);
   EXPECT_EQ(channels().GetBgmFadeState(), 2);
 
+  EXPECT_EQ(PlayBgmByNumber(g, 55, 500, true), 0);  // there is no such music: the old one goes on
+  EXPECT_EQ(g.musicNumber, 3);
   EXPECT_EQ(PlayBgmByNumber(g, 55, 0, true), 1);
   EXPECT_EQ(g.musicNumber, 0);
   makeTone("BGM/BGM55.OGG", 1000);
@@ -263,6 +265,8 @@ TEST_F(SceneSoundsTest, TakesChannelsInTurn) {
   EXPECT_TRUE(sounds.loops()[3].streamed);
   EXPECT_EQ(sounds.WaitSoundEnd(3, {}), 2);
   EXPECT_FALSE(channels().IsChannelPlaying(11));
+  EXPECT_EQ(sounds.PlaySound("", 3, true, true), 0);  // what is loaded there
+  EXPECT_EQ(sounds.WaitSoundEnd(3, {}), 2);
   EXPECT_EQ(sounds.WaitSoundEnd(1, {}), 0);
   EXPECT_TRUE(channels().IsChannelPlaying(8));
   EXPECT_EQ(sounds.PlaySound("missing.ogg", -1, false, false), 1);

@@ -185,6 +185,16 @@ TEST_F(ChannelManagerTest, CrossFades) {
   frames(3000);
   EXPECT_EQ(manager.currentBgm().mainName, "BGM\\A.OGG");
   EXPECT_EQ(manager.IsBgmPlaying(), 1);
+
+  // Switched off before the new music has begun, it begins when music is switched on again.
+  manager.CrossFadeBgm(tasks, 1000, 0, b, -1);
+  frames(300);
+  manager.SetBgmEnable(false, false);
+  frames(1500);
+  EXPECT_EQ(manager.IsBgmPlaying(), 0);
+  manager.SetBgmEnable(true, false);
+  EXPECT_EQ(manager.currentBgm().mainName, "BGM\\B.OGG");
+  EXPECT_EQ(manager.IsBgmPlaying(), 1);
 }
 
 TEST_F(ChannelManagerTest, MusicIsLowWhileAVoiceSpeaks) {

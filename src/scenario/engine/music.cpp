@@ -67,7 +67,8 @@ int PlayBgmByNumber(Game& game, int32_t number, uint32_t fadeMs, bool looped) {
   const int code = fadeMs == 0   ? channels.PlayBgm(request)
                    : before != 0 ? channels.CrossFadeBgm(game.frameTasks, fadeMs, fadeMs, request, -1)
                                  : channels.FadeInBgm(game.frameTasks, fadeMs, request);
-  if (code > 0) game.musicNumber = 0;  // it can be tried again, and no save remembers it
+  // A failed start can be tried again, and no save remembers it. Music that should have faded out goes on.
+  if (code > 0) game.musicNumber = fadeMs == 0 ? 0 : before;
   return code > 0 && fadeMs == 0 ? 1 : 0;
 }
 

@@ -19,6 +19,8 @@ int SceneSounds::pickChannel(int channel) {
 void SceneSounds::remember(int soundChannel, std::string_view file, bool streamed, bool looped) {
   const int place = soundChannel - kFirstChannel;
   if (place < 0 || place >= kChannels) return;
+  const SoundChannelSlot* channel = game_.channels.GetChannel(soundChannel);
+  if (file.empty() && channel) file = channel->fileName;  // what was loaded already sounds again
   loops_[place] = looped ? Loop{std::string(file), streamed} : Loop();
 }
 
