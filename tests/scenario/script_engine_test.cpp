@@ -70,6 +70,7 @@ TEST(ScriptEngine, KnowsTheHandlesOfEarlierRunsAsStale) {
 // The addresses of variables are stored in saves.
 TEST(ScriptEngine, PutsVariablesAtTheSameAddressInEveryRun) {
   GameFixture game;
+  EXPECT_EQ(game.run("save gold\nretNvsExp = &gold"), 0x20010) << "players have saves with such addresses";
   const char* const kMain = "save gold\nsave hero = text[40] \"太郎\"\nretNvsExp = &gold ^ hero";
   const int32_t first = game.run(kMain);
   game.add("OTHER", "retNvsExp = TextLength(\"longer code\")");

@@ -13,11 +13,7 @@ ScriptEngine::~ScriptEngine() {
 }
 
 int ScriptEngine::LoadScriptFile(std::string_view name, ScriptContext* context) {
-  const std::string file = "SCRIPT\\" + std::string(name) + ".SOB";
-  const int code = LoadScript(file, context);
-  if (code)
-    logError(file + (code == 1 ? " cannot be read" : code == 2 ? " is no script of this game" : " cannot be started"));
-  return code;
+  return LoadScript("SCRIPT\\" + std::string(name) + ".SOB", context);
 }
 
 // Compiled code asks for a Call and yields, or asks for a Jump and ends. What is called runs to its end; then the

@@ -45,22 +45,23 @@ int ScriptVm::LoadInitFiles(std::string_view initFile, std::string_view userVarF
 }
 
 int ScriptVm::LoadScript(std::string_view fileName, ScriptContext* context) {
+  const auto refuse = [&](int code, const char* reason) {
+    logError(std::string(fileName) + reason);
+    return code;
+  };
   MemoryBlock file;
-  if (game.files.LoadFile(fileName, heapBlocks(), file) != 0) return 1;
+  if (game.files.LoadFile(fileName, heapBlocks(), file) != 0) return refuse(1, " cannot be read");
   ByteReader reader(file.bytes());
-  if (asText(reader.bytes(4)) != "SOB0") return 2;
+  if (asText(reader.bytes(4)) != "SOB0") return refuse(2, " is no script");
 
   int block = -1;
   if (blocks.loaded()) {
     std::string name = GetFileNamePart(fileName, true);
     RemoveFileExtension(name);
     block = blocks.find(toUpper(name));
-    if (block < 0) return 2;
+    if (block < 0) return refuse(2, " is not in the game's list of scripts");
   }
-  if (!linkCode(reader, fileName, block)) {
-    logError(std::string(fileName) + " is damaged");
-    return 3;
-  }
+  if (!linkCode(reader, fileName, block)) return refuse(3, " is damaged");
   if (!context) context = &this->context;
   context->SetInstructionPointer(GetCurrentCode());
   if (!context->PushEndMarker()) {
