@@ -1,4 +1,6 @@
 // What the commands and the script code in a scene's text do.
+#include <random>
+
 #include "scenario/scene_reader.h"
 
 namespace vn {
@@ -33,6 +35,33 @@ TEST(SceneInterpreter, RunsTextsWithTheirCommands) {
     game.every([&] { game.click(); });
     game.read("A");
     EXPECT_EQ(game.pages(), each.pages) << each.source << "\n" << game.log;
+  }
+}
+
+// Whatever a file holds, the scene ends or lets frames pass, and the program goes on.
+TEST(SceneInterpreter, SurvivesDamagedScenes) {
+  SceneReader game;
+  game.read("NONE");  // the commands stay where they are
+  gamekit::ScriptProject project;
+  project.add("MAIN", "main", game.variables);
+  const std::string source =
+      "[SetBgColor 255, 1][Cross 50][WaitTransition 1]【山田|YMD】{漢字|かんじ}[SetFont 30, 255, 0, \"user\"]。\n"
+      "[if gold > 3]\n[PrintNumber gold * 2]\n[end]\n\n? 一 -> a\n? 二\n*a\n[script gold += 1]"
+      "[Call \"b\"][SetSprite 0, \"X\", 0][PlaySound \"X\", 0, 0, 0][Wait 30]\n\n[Return]\n*b\n[LoadScript \"A\"]"
+      "[BgBlurA 1, 2, \"1\", \"2\", \"3\", \"4\", 5][Weather 0, 1, 2][Return]";
+  const Bytes good = gamekit::makeScene(project, "A", source).data;
+  std::mt19937 random(7);
+  game.every([&] { random() % 3 ? game.click() : game.tap(SceneReader::kDecideKey); });
+  for (int round = 0; round < 80; ++round) {
+    Bytes bad = good;
+    for (int i = random() % 4; i >= 0; --i)
+      bad[random() % bad.size()] = static_cast<uint8_t>(random() % 3 ? random() : 0);
+    game.make("SCRIPT/A.TOB", std::string(asText(bad)));
+    NvsScene scene(*game.game);
+    ASSERT_EQ(scene.Open(nullptr), 0);
+    scene.files.SetFolder("SCRIPT");
+    game.framesLeft = 60;
+    if (scene.files.Start("A") == 0) scene.Run(false);
   }
 }
 

@@ -230,5 +230,55 @@ TEST(SceneRun, HidesTheWindowUntilTheNextClick) {
   EXPECT_EQ(game.pages(), "あいうえおかきくけこ\nさしすせそ\nたちつてと\n");
 }
 
+TEST(SceneRun, ItsButtonsAnswerTheMouse) {
+  SceneReader game;
+  game.drawWindows();
+  game.scene("A", kThreePages);
+  const auto place = [&](BarButton button) {
+    const Weak<UiObject> object = game.game->controls.findChild(
+        [&](UiObject& child) { return child.GetId() == kFirstBarControl + static_cast<int32_t>(button); });
+    return Point{object->GetX() + 4, object->GetY() + 4};  // beside the letters
+  };
+  game.at(160, [&] { game.move(place(BarButton::kAutoPlay)), game.click(); });
+  bool autoPlay = false;
+  game.at(240, [&] { autoPlay = game.game->scene->state.run.autoPlay; });
+  game.at(320, [&] { game.click(); });
+  game.at(480, [&] { game.move(place(BarButton::kSave)), game.click(); });  // not allowed yet
+  game.at(800, [&] { game.move(place(BarButton::kSkip)), game.click(); });
+  game.read("A");
+  EXPECT_TRUE(autoPlay);
+  EXPECT_EQ(game.told(), "あいうえおかきくけこ 16\nさしすせそ 848\nたちつてと 864\n");
+}
+
+// --- The commands of scripts.
+
+TEST(SceneCommands, MakeRunAndEndTheScene) {
+  struct Case {
+    const char *source, *answers;
+  };
+  const Case cases[] = {
+      {"say(NvsRunScript(0, \"A\"))", "1"},  // there is none; the player is told
+      {"say(NvsStartFrame(0, 0, 0))\nsay(NvsRunScript(0, \"NONE\"))\nsay(NvsRunScript(0, \"A\"))", "020"},
+      {"say(NvsStartFrame(0, 0, 0))\nsay(EndNvsFrame())\nsay(EndNvsFrame())\nsay(NvsRunScript(0, \"A\"))", "0001"},
+      {"say(NvsStartFrame(0, 0, CreateOverlayCanvas(1280, 720, 32, 2)))\nsay(NvsRunScript(0, \"A\"))", "00"},
+      {"say(NvsStartFrame(0, 0, CreateCanvas(1280, 720, 32, 1)))\nsay(NvsRunScript(0, \"A\"))", "11"},
+      {"say(NvsStartFrame(0, 0, CreateOverlayCanvas(1280, 720, 32, 0)))", "2"},
+      {"say(SetNvsVariableLink(6, 1))\nsay(SetNvsVariableLink(-1, 1))", "00"},
+      // A scene can neither replace itself nor run in itself.
+      {"NvsStartFrame(0, 0, 0)\nsay(NvsRunScript(0, \"SELF\"))", "-1010"},
+      {"NvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"FAIL\")\nsay(retNvsExp)", "-4"},
+  };
+  for (const Case& each : cases) {
+    SceneReader game;
+    game.scene("A", "はい").scene("FAIL", "[BranchIf 99999]");
+    game.scene("SELF", "[script say(NvsStartFrame(0, 0, 0))\nsay(EndNvsFrame())\nsay(NvsRunScript(0, \"A\"))]");
+    game.add("FUNC_LIB", "function say(value) { FormatText(said, \"%s%d\", said, value)\n return 0 }");
+    game.every([&] { game.click(); });
+    game.add("MAIN", "shared said = text[40] \"\"\n" + std::string(each.source) + "\nretNvsExp = said");
+    game.play();
+    EXPECT_EQ(game.text(), each.answers) << each.source << "\n" << game.log;
+  }
+}
+
 }  // namespace
 }  // namespace vn

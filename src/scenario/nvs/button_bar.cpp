@@ -62,6 +62,7 @@ bool ButtonBar::Create() {
     SetButtonState(static_cast<BarButton>(i), ButtonLight::kEnabled);
     if (!button) continue;
     button->SetName(sjis(kNames[i]));
+    button->rectHitTest = true;  // also between its letters
     button->Show(false);
   }
   SetButtonState(BarButton::kPreviousChoice, ButtonLight::kDisabled);
@@ -115,6 +116,7 @@ void ButtonBar::forNodes(Work work) {
 
 void ButtonBar::ShowButtonBar(bool show, bool fade) {
   if (show == std::exchange(shown_, show)) return;
+  scene_.game.controls.HoldPointer(false);  // what lies under it has changed
   if (fade && fade_) {
     forNodes(
         [&](int32_t index, Sprite& sprite) { fade_->SetEntry(index, &sprite, {.in = show, .duration = kFadeTime}); });

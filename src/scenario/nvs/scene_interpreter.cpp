@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t kStackWords = 8192;
 constexpr size_t kLongestPage = 4096;
-constexpr uint32_t kCommandsWithoutFrame = 100000;  // a scene that goes in circles must not keep the program from ending
+constexpr uint32_t kCommandsWithoutFrame = 20000;  // a scene that goes in circles must not keep the program from ending
 
 enum BuiltIn : uint32_t {
   kBranchUnless = 0,

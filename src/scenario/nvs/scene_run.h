@@ -79,7 +79,7 @@ class SceneRun {
   // --- Voice and pointer.
   void StopVoice(bool pageTurned);
   void EndVoiceWait() { voiceWait_ = VoiceWait::kNone; }  // auto play no longer waits for the voice
-  void TrackPointer();  // once a frame: bar and pointer appear when it moves
+  void TrackPointer();                                    // once a frame: bar and pointer appear when it moves
   void ResetPointerTracking();
   void EndPointerHide();
 
