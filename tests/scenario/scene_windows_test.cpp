@@ -141,10 +141,12 @@ TEST_F(SceneWindowsTest, MissingScreensChangeNothing) {
   press(500, BarButton::kLoad);
   press(700, BarButton::kSettings);
   press(1000, BarButton::kQuickSave);
+  game.at(1200, [&] { game.tap(61); });  // F3
   for (const uint32_t time : {1500, 2000}) game.at(time, [&] { game.click(); });
   EXPECT_EQ(game.read("A"), 0);
   EXPECT_EQ(game.told(), "あいうえお 16\nかきくけこ 1536\n");
-  EXPECT_NE(game.log.find("SaveLoad"), std::string::npos) << game.log;
+  for (const char* missing : {"SaveLoad", "quick saves", "quick loading"})
+    EXPECT_NE(game.log.find(missing), std::string::npos) << missing;
 }
 
 }  // namespace

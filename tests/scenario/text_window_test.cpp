@@ -234,6 +234,9 @@ TEST_F(TextWindowTest, MeasuresAndDrawsTextsBesideThePage) {
   const std::string text = sjis("あいう") + command('n') + sjis("えお");
   EXPECT_EQ(window.Measure(text), (Size{78, 56}));
   EXPECT_EQ(window.Measure(command('n')), Size());
+  window.joinsLines = true;
+  EXPECT_EQ(window.Measure(sjis("あいう") + command('n') + sjis("　えお")), (Size{130, 26}));
+  window.joinsLines = false;
   window.DrawPageAt(text, {30, 40});
   const Rect drawn = ink();
   EXPECT_NEAR(drawn.left, 52, 3);

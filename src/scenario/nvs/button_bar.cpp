@@ -148,7 +148,20 @@ int32_t ButtonBar::keyAction() const {
                                              BarButton::kSystemMenu, BarButton::kSettings,       BarButton::kHistory,
                                              BarButton::kSkip,       BarButton::kPreviousChoice, BarButton::kTitle};
   const int32_t binding = scene_.game.keys.FirstTriggered(kActionAutoPlay, std::size(kByBinding));
-  return binding < 0 ? -1 : static_cast<int32_t>(kByBinding[binding - kActionAutoPlay]);
+  if (binding >= 0) return static_cast<int32_t>(kByBinding[binding - kActionAutoPlay]);
+
+  // F1 to F5 load, and save together with the key that doesn't skip.
+  constexpr int32_t kF1 = 59, kF5 = 63, kLeftAlt = 56, kRightAlt = 184;
+  constexpr int32_t kShift[] = {42, 54}, kControl[] = {29, 157};
+  const KeyboardDevice& keyboard = scene_.game.input.keyboard;
+  if (keyboard.IsDown(kLeftAlt) || keyboard.IsDown(kRightAlt)) return -1;
+  const auto& saving = scene_.game.settings.config.skipWithControl ? kShift : kControl;
+  for (int32_t key = kF1; key <= kF5; ++key) {
+    if (!keyboard.IsPressed(key)) continue;
+    const bool saves = keyboard.IsDown(saving[0]) || keyboard.IsDown(saving[1]);
+    return static_cast<int32_t>(saves ? BarButton::kQuickSave : BarButton::kQuickLoad);
+  }
+  return -1;
 }
 
 BarResult ButtonBar::BarAction(int32_t action) {

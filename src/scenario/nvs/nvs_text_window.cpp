@@ -117,6 +117,7 @@ void NvsTextWindow::walk(const Text& text, DibSurface& target) {
   ClearIndent();
   lastCharacter_ = 0;
   written_ = 0;
+  joined_ = false;
   rubyMark_.reset();
   beginLine(0);
 
@@ -127,15 +128,18 @@ void NvsTextWindow::walk(const Text& text, DibSurface& target) {
     const size_t at = text.characters.size() - left.size();
     for (; !stopped && command != text.commands.end() && command->at == at; ++command) {
       std::string_view record = command->record;
+      commandRuns_ = true;
       stopped = owner_.RunDeferred(record) > 0;
+      commandRuns_ = false;
     }
     if (stopped || left.empty() || !font_) break;
     // Blanks between sentences vanish where a line ends, and those that writers indent lines with are there already.
     const bool atStart = indented && written_ > 0 && along(pen_) == along(lines_[line_].start);
-    if (characterAt(left, 0) == kWideBlank && (atStart || breaksBefore(left))) {
+    if (characterAt(left, 0) == kWideBlank && (joined_ || atStart || breaksBefore(left))) {
       left.remove_prefix(2);
       continue;
     }
+    joined_ = false;
     stopped = PutCharacter(left, &target) > 0;
     Line& line = lines_[line_];
     line.height = std::max(line.height, font_->height());
@@ -156,6 +160,10 @@ bool NvsTextWindow::beginsIndented(std::string_view text) const {
 
 int NvsTextWindow::NewLine() {
   if (pass_ == Pass::kNone) return UiWindow::NewLine();
+  if (commandRuns_ && joinsLines) {
+    joined_ = true;
+    return 0;
+  }
   if (pass_ == Pass::kLayOut) {
     const int32_t start = (vertical_ ? margins_.top : margins_.left) + indent_;
     lines_.push_back({.start = vertical_ ? Point{0, start} : Point{start, 0}, .end = start});

@@ -68,6 +68,7 @@ class NvsTextWindow : public UiWindow {
 
   // --- Settings.
   std::string indentCharacters;   // a page that begins with one of them goes on indented
+  bool joinsLines = false;        // only the window breaks lines, since it is not the one that the text was written for
   int32_t softFront = 0;          // pixels over which revealed text fades in
   UiWindow* namePlate = nullptr;  // follows the window, and is seen while somebody speaks
 
@@ -118,6 +119,7 @@ class NvsTextWindow : public UiWindow {
   DibSurface* target_ = nullptr;  // of the pass
   std::vector<Line> lines_;
   size_t line_ = 0;
+  bool commandRuns_ = false, joined_ = false;  // a line break was left out here
   std::optional<int32_t> rubyMark_;
 
   struct PageCursor {

@@ -93,6 +93,7 @@ void SceneWindows::createPanel(DrawList& list) {
   window.layout.minimumLineHeight = kLineHeight;
   window.layout.rubyGap = 2;
   window.indentCharacters = speechBegins();
+  window.joinsLines = true;
   list.Remove(&window.sprite());
 }
 

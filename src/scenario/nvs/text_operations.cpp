@@ -122,23 +122,18 @@ int OpLogText(Scene& scene, const Args&) {
 
 // The rest is done when the text reaches it.
 
-NvsTextWindow& writing(Scene& scene) {
-  return scene.fonts.panelInUse ? scene.windows.panel() : scene.windows.message();
-}
-
-// A page has its lines; in the history it flows.
 int OpWindowStep(Scene& scene, const Args&) {
   if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(14, {});
-  return scene.fonts.panelInUse ? kSceneOk : scene.windows.message().NewLine();
+  return scene.windows.current().NewLine();
 }
 int OpTextWaitMark(Scene& scene, const Args&) {
   if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(27, {});
-  writing(scene).MarkRubyBase();
+  scene.windows.current().MarkRubyBase();
   return kSceneOk;
 }
 int OpInsertText(Scene& scene, const Args& args) {
   if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(28, {args.asText(0)});
-  writing(scene).PutRuby(args.text(0));
+  scene.windows.current().PutRuby(args.text(0));
   return kSceneOk;
 }
 
@@ -150,7 +145,7 @@ int OpSetFont(Scene& scene, const Args& args) {
   if (args.given(1)) change.color = args.at(1).value;
   if (args.given(2)) change.edgeColor = args.at(2).value;
   change.faces = args.text(3);
-  scene.fonts.SetFont(change, writing(scene).vertical());
+  scene.fonts.SetFont(change, scene.windows.current().vertical());
   return kSceneOk;
 }
 
