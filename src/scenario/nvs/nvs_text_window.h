@@ -23,7 +23,7 @@ class PageOwner {
  public:
   virtual ~PageOwner() = default;
   virtual void BeginPage() = 0;  // before each pass over a page: the fonts are the player's again
-  // The command whose record begins `text`, which is moved to what follows it. 0 goes on; others end the page there.
+  // The command whose record begins `text`, which is moved to what follows it. Above 0: the page ends there.
   virtual int RunDeferred(std::string_view& text) = 0;
   virtual bool marksPageEnd() const = 0;  // the mark that waits for a click is wanted now
 };
@@ -55,7 +55,7 @@ class NvsTextWindow : public UiWindow {
   void SelectPageCursor(size_t index);
   void ShowPageCursor(bool on);
 
-  // --- Texts beside the page.
+  // --- Texts beside the page, for windows that show none.
   Size Measure(std::string_view text);                   // empty without characters
   void DrawPageAt(std::string_view text, Point offset);  // at once; the offset is from where a page begins
 
