@@ -101,7 +101,7 @@ TEST_F(WindowShellTest, OpensWhereThePlayerLeftIt) {
   });
   program.endAt(200);
   program.play();
-  EXPECT_EQ(savedScreen().left, 40);
+  EXPECT_EQ(int32_t{savedScreen().left}, 40);
   keepSettings();
   program.at(100, [&] {
     EXPECT_EQ(window().position(), (Point{40, 50}));
