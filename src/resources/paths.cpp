@@ -294,7 +294,10 @@ bool PathMapper::writable(const HostPath& path) const {
 
 std::optional<HostPath> PathMapper::forWriting(std::string_view fullPath) const {
   std::optional<HostPath> path = toHost(fullPath);
-  if (path && writable(*path)) return path;
+  if (path && writable(*path)) {
+    if (onWriting) onWriting(fullPath);
+    return path;
+  }
   logWarning("a game may not write here: " + std::string(fullPath));
   return std::nullopt;
 }

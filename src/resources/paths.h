@@ -7,6 +7,7 @@
 //   E:\       pictures                       H:\  desktop                   Z:\  the host's root
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -65,6 +66,8 @@ class PathMapper {
   std::optional<HostPath> forWriting(std::string_view fullPath) const;
   // The player chose this file, or this folder with everything below it.
   void allowWriting(std::string_view fullPath);
+  // Told of every path that forWriting hands out: whoever keeps what a file held forgets it.
+  std::function<void(std::string_view fullPath)> onWriting;
 
  private:
   struct Drive {

@@ -3,6 +3,7 @@
 #include "display/images/dib_surface.h"
 #include "display/images/ygp_plugin_host.h"
 #include "display/pictures.h"
+#include "resources/file_object.h"
 #include "resources/game_folder.h"
 
 namespace vn {
@@ -101,7 +102,7 @@ TEST(ImageHost, CacheKeepsWhatWasUsedLast) {
   EXPECT_EQ(imageCacheBudget(5000, 64000 * kMb), 5000 * kMb);
 }
 
-TEST(ImageHost, ASavedPictureReplacesTheCachedOne) {
+TEST(ImageHost, AWrittenPictureReplacesTheCachedOne) {
   Host game;
   game.make("other");
   EXPECT_EQ(game.host.PreloadImage("A.BMP"), 1);
@@ -116,6 +117,10 @@ TEST(ImageHost, ASavedPictureReplacesTheCachedOne) {
     ASSERT_EQ(shown.LoadImage(game.host, "A.BMP", 0), 0);
     EXPECT_EQ(shown.GetPixel(0, 0), color);
   }
+  game.make("B.YMG", ymg(0x30));
+  CopyFileIfNewer(game.files, {.source = "B.YMG", .destination = "A.BMP"}, CopyMode::kAlways);
+  ASSERT_EQ(shown.LoadImage(game.host, "A.BMP", 0), 0);
+  EXPECT_EQ(shown.GetPixel(0, 0), 0x80303030u);
   EXPECT_EQ(game.host.PreloadImage("nothing"), 2);
   EXPECT_EQ(shown.LoadImage(game.host, "nothing", 0), 4);
 }

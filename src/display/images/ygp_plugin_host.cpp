@@ -32,7 +32,11 @@ void logBadPicture(std::string_view path) { logWarning("cannot be decoded as a p
 }  // namespace
 
 YgpPluginHost::YgpPluginHost(FileSystem& files)
-    : DecoderRegistry<ImageLoaderObject>(files, {"Ygp", "LoadObject"}), files_(files) {}
+    : DecoderRegistry<ImageLoaderObject>(files, {"Ygp", "LoadObject"}), files_(files) {
+  files.paths().onWriting = [this](std::string_view path) { cache_.Drop(path); };
+}
+
+YgpPluginHost::~YgpPluginHost() { files_.paths().onWriting = nullptr; }
 
 void YgpPluginHost::RegisterBuiltIns() {
   Register(std::make_shared<YmgLoaderObject>(), {"YMG"}, "YMG format", kYmgLoader);
@@ -131,9 +135,7 @@ int YgpPluginHost::SaveImage(std::string_view name, int format, const PictureToS
     });
   });
   if (code != kYgpDone) return code;
-  if (!replaceFile(files_.disk(), *target, file)) return kYgpNoFile;
-  cache_.Drop(path);
-  return 0;
+  return replaceFile(files_.disk(), *target, file) ? 0 : kYgpNoFile;
 }
 
 void YgpPluginHost::SetImageCacheLimit(int32_t megabytes) {

@@ -21,7 +21,8 @@ class YgpPluginHost : public DecoderRegistry<ImageLoaderObject> {
   using Loader = std::shared_ptr<ImageLoaderObject>;
 
   explicit YgpPluginHost(FileSystem& files);  // without loaders, the cache off
-  void RegisterBuiltIns();                    // YMG, then bitmaps
+  ~YgpPluginHost() override;
+  void RegisterBuiltIns();  // YMG, then bitmaps
 
   // `data` are the file's first bytes or all of them.
   Loader FindLoaderByContent(ByteView data, std::string_view fileName) const;
@@ -40,7 +41,7 @@ class YgpPluginHost : public DecoderRegistry<ImageLoaderObject> {
   // 0; 1: no loader; -3: the file cannot be written; else the loader's code.
   int SaveImage(std::string_view name, int format, const PictureToSave& picture, uint32_t typeId = 0);
 
-  // The cache of decoded pictures. Its keys are resolved paths; whoever changes a file drops it there.
+  // The cache of decoded pictures. Its keys are resolved paths; a file that the engine writes is dropped.
   ImageCache& cache() { return cache_; }
   void SetImageCacheLimit(int32_t megabytes);  // 0: off; negative: chosen by the machine's memory
   int PreloadImage(std::string_view name);     // 0; 1: the cache is off; 2: cannot be loaded
