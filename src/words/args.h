@@ -60,7 +60,7 @@ class Args {
   bool absent(int i) const { return word(i) == 65535 || word(i) == 0xFFFFFFFF; }
   int32_t numberOr(int i, int32_t otherwise) const { return absent(i) ? otherwise : number(i); }
 
-  bool hasText(int i) const;           // neither 0 nor -1
+  bool hasText(int i) const;           // neither 0 nor absent
   std::string_view text(int i) const;  // empty when there is none
   Out out(int i) const;
   template <class T>

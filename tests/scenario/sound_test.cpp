@@ -109,7 +109,7 @@ TEST_F(SoundCommandTest, MusicPlaysFadesAndIsLowered) {
     SetSoundChannelCount(2)
     LoadSoundChannel(0, "se.ogg")
     retNvsExp = PlayBgm("BGM/BGM03.OGG", 65535, "missing.ogg") == 0 and IsBgmPlaying() == 1
-    retNvsExp = retNvsExp * 10 + (PlayBgm("BGM/BGM03.OGG", 1, 0) == -1)
+    retNvsExp = retNvsExp * 10 + (PlayBgm("BGM/BGM03.OGG") == -1)
     retNvsExp = retNvsExp * 10 + (LowerBgmForChannel(0, "0.5") == 0)
     PlaySoundChannel(0, 0)
     local task

@@ -12,7 +12,8 @@
 //     gold += prices[i] * 2           + - * / % mod & | ^ ~ << >> == != < <= > >= and or not
 //     i += 1
 //   }
-//   FormatText(line, "%d yen", gold)  a command by its name, with or without "Cmd"; its result is a value
+//   FormatText(line, "%d yen", gold)  a command by its name, with or without "Cmd"; its result is a value. Arguments
+//                                     that it does not need may be left out at the end
 //   StoreVariable(&gold)              the address of a variable. Texts and arrays stand for their address
 //   greet(hero, 3)                    a function
 //   yield                             lets one frame pass

@@ -336,6 +336,9 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
     pushed_ -= 4;
   }
   const Operand first = arguments.empty() ? number(0) : address(label);
+  // Commands read on: what the script leaves out at the end is absent, not the words of another command.
+  constexpr uint32_t kAbsent = 65535;
+  arguments.insert(arguments.end(), 2, number(kAbsent));
   data_[block].second = std::move(arguments);
   emit(kCommand, {{Operand::kCommand, static_cast<uint32_t>(command)}, first, target});
 }
