@@ -57,7 +57,7 @@ Bytes makeLayout(const std::string& source, const std::function<Size(const std::
         std::find_if(std::begin(kKinds), std::end(kKinds), [&](const Kind& k) { return kindName == k.name; });
     check(kind != std::end(kKinds), "there is no kind '" + kindName + "'");
     int x = 0, y = 0, opacity = 255;
-    check(!!(words >> x >> y) && std::max(std::abs(x), std::abs(y)) <= INT16_MAX, "x and y are missing");
+    check(!!(words >> x >> y) && std::max(std::abs(x), std::abs(y)) <= INT16_MAX, "x and y are missing or too large");
     bool flat = false, disabled = false, hidden = false;
     while (words >> option) {
       if (option == "flat") {

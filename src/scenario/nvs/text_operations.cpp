@@ -72,6 +72,7 @@ int OpChoice(Scene& scene, const Args& args) {
     block.items.push_back({.text = item.text, .enabled = enabled});
     choices.AddItem(std::move(item));
   }
+  if (choices.GetY() < 0) choices.MoveTo(choices.GetX(), 0);  // many choices reach the screen's top
   run.choosing = !block.items.empty();
   std::fill(std::begin(run.choiceMarks), std::end(run.choiceMarks), 0);
   if (run.choosing) scene.run.choiceEntry = scene.backlog.Add(std::move(block));
