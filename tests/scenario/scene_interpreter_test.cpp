@@ -38,6 +38,37 @@ TEST(SceneInterpreter, RunsTextsWithTheirCommands) {
   }
 }
 
+// Scripts that scenes and their screens run come and go; the script that runs the scene stays where it is.
+TEST(SceneInterpreter, RunsScriptsBesideTheMainOne) {
+  struct Case {
+    const char* source;
+    int32_t result, gold;  // of the run; afterwards
+  };
+  const Case cases[] = {
+      {"[script call \"SUB\"\ngold += 1]", 0, 711},
+      {"[script jump \"SUB\"]", -1, 7},  // would leave the scene without its text
+      {"[script call \"NONE\"]", -1, 7},
+      {"[script end]", -1, 7},
+      {"[script gold = 1 / (gold - 7)]", -4, 7},
+      {"画面", 0, 9},  // whose settings are opened
+  };
+  for (const Case& each : cases) {
+    SceneReader game;
+    game.keys.Bind(kActionSettings, 0, 46);
+    game.add("SUB", "yield\ngold = gold * 100\ncall \"SUB2\"").add("SUB2", "gold += 10");
+    game.add("CONFIG1", "yield\njump \"CONFIG3\"").add("CONFIG3", "gold += 2");
+    game.scene("A", each.source);
+    game.at(320, [&] { game.tap(46); });
+    game.at(1600, [&] { game.click(); });
+    game.add("MAIN", game.variables +
+                         "save result\nNvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"A\")\nresult = retNvsExp\n"
+                         "retNvsExp = gold");
+    EXPECT_EQ(game.play(), each.gold) << each.source << game.log;
+    const auto& variables = game.game->scripts.variables.entries();
+    EXPECT_EQ(static_cast<int32_t>(game.world->memory.word(variables[2].pointer)), each.result) << each.source;
+  }
+}
+
 // Whatever a file holds, the scene ends or lets frames pass, and the program goes on.
 TEST(SceneInterpreter, SurvivesDamagedScenes) {
   SceneReader game;

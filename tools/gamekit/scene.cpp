@@ -59,7 +59,12 @@ class SceneMaker {
     uint32_t end;
   };
   struct Choice {
+    SourcePlace place;
     std::string text, label;
+  };
+  struct Label {
+    uint32_t number;
+    SourcePlace firstMention;
   };
 
   // --- The text.
@@ -197,7 +202,8 @@ class SceneMaker {
       const size_t first = part.find_first_not_of(' '), last = part.find_last_not_of(' ');
       return first == std::string::npos ? std::string() : part.substr(first, last - first + 1);
     };
-    pending_.push_back({.text = trimmed(line.substr(1, arrow == std::string::npos ? arrow : arrow - 1)),
+    pending_.push_back({.place = place_,
+                        .text = trimmed(line.substr(1, arrow == std::string::npos ? arrow : arrow - 1)),
                         .label = arrow == std::string::npos ? "" : trimmed(line.substr(arrow + 2))});
   }
 
@@ -218,8 +224,12 @@ class SceneMaker {
     choices_ += static_cast<uint32_t>(choices.size());
     command(kWaitChoice, [&] { code_.u8(0); });
     message_ = page_ = false;
-    for (size_t i = 0; i < choices.size(); ++i)
+    const SourcePlace next = place_;
+    for (size_t i = 0; i < choices.size(); ++i) {
+      place_ = choices[i].place;
       if (!choices[i].label.empty()) branch(kBranchIf, "answer == " + std::to_string(i), labelOf(choices[i].label));
+    }
+    place_ = next;
   }
 
   // --- Commands.
@@ -379,17 +389,14 @@ class SceneMaker {
     code_.u32(0);
   }
   uint32_t labelOf(const std::string& name) {
-    const auto [found, isNew] = labels_.try_emplace(name, 0);
-    if (isNew) {
-      found->second = newLabel();
-      mentions_.emplace_back(found->second, place_);
-    }
-    return found->second;
+    const auto [found, isNew] = labels_.try_emplace(name, Label{0, place_});
+    if (isNew) found->second.number = newLabel();
+    return found->second.number;
   }
 
   void resolve() {
-    for (const auto& [label, place] : mentions_)
-      if (places_[label] == kNowhere) place.fail("there is no such label");
+    for (const auto& [name, label] : labels_)
+      if (places_[label.number] == kNowhere) label.firstMention.fail("there is no label '" + name + "'");
     for (const auto& [at, label] : references_) code_.patch(at, places_[label]);
     for (const uint32_t at : choiceFlags_) {
       ByteReader first(code_.data());
@@ -404,7 +411,7 @@ class SceneMaker {
       const std::string bytes = gameText(place_, name);
       records.u8(static_cast<uint8_t>(bytes.size() + 5));
       records.zeroText(bytes);
-      records.u32(places_[label]);
+      records.u32(places_[label.number]);
     }
     ByteWriter file;
     file.text("TOB1");
@@ -432,9 +439,8 @@ class SceneMaker {
 
   std::vector<Block> blocks_;
   std::vector<uint32_t> places_;  // by label
-  std::map<std::string, uint32_t> labels_;
-  std::vector<std::pair<uint32_t, SourcePlace>> mentions_;  // the first one of each name
-  std::vector<std::pair<uint32_t, uint32_t>> references_;   // a place in the code, the label whose place it gets
+  std::map<std::string, Label> labels_;
+  std::vector<std::pair<uint32_t, uint32_t>> references_;  // a place in the code, the label whose place it gets
 };
 
 }  // namespace

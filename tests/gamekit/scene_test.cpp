@@ -1,0 +1,40 @@
+// What the maker of scenes says to mistakes.
+#include "gamekit/scene.h"
+
+#include <gtest/gtest.h>
+
+namespace vn::gamekit {
+namespace {
+
+TEST(SceneSources, MistakesAreFoundWithTheirLine) {
+  struct Case {
+    const char *source, *message;
+  };
+  const Case cases[] = {{"はい\n\n[Jmp \"a\"]", "A:3: there is no command 'Jmp'"},
+                        {"*a\n*b\n*a", "A:3: there is a second label of that name"},
+                        {"? はい -> b", "A:1: there is no label 'b'"},
+                        {"[Jump \"b\"]", "A:1: there is no label 'b'"},
+                        {"[if 1]\nはい", "A:3: there is an [if] without its [end]"},
+                        {"はい[end]", "A:1: [end] stands in a line of its own"},
+                        {"[end]", "A:1: [end] belongs to an [if]"},
+                        {"\n{漢字}", "A:2: ruby looks like {漢字|かんじ}"},
+                        {"【山田\nはい", "A:1: the name has no end"},
+                        {"[script gold = (1]", "A:1: "},
+                        {"[Wait 3", "A:1: a command has no ]"},
+                        {"[Wait gold]", "A:1: there is no variable or constant 'gold'"},
+                        {"はい\n绿", "A:2: the text has characters that games cannot show"},
+                        {"? 1\n? 2\n? 3\n? 4\n? 5\n? 6\n? 7\n? 8\n? 9\n", "A:10: there are at most 8 choices"}};
+  for (const Case& each : cases) {
+    ScriptProject project;
+    project.add("MAIN", "main", "save answer");
+    try {
+      makeScene(project, "A", each.source);
+      ADD_FAILURE() << each.source;
+    } catch (const ScriptSourceError& error) {
+      EXPECT_EQ(std::string(error.what()).substr(0, std::string(each.message).size()), each.message) << each.source;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace vn::gamekit
