@@ -84,6 +84,7 @@ int NvsScene::begin(bool resume) {
     fonts.ResetFonts();
   }
   if (!windows.created() && (!windows.Create() || !bar.Create())) return kSceneNotOpen;
+  bar.screen().SetEnabled(true);  // the last run may have been left in a choice
   windows.ApplySettings({});
   windows.ShowMessageWindow(true, true);
   const auto allow = [&](MenuCommand command, std::initializer_list<BarButton> buttons) {

@@ -18,7 +18,6 @@ constexpr uint32_t kCommandsWithoutFrame = 20000;  // a scene that goes in circl
 
 enum BuiltIn : uint32_t {
   kBranchUnless = 0,
-  kLastBranch = 3,
   kNop = 4,
   kPrintNumber = 5,
   kPrintText = 6,

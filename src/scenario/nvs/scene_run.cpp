@@ -317,8 +317,6 @@ int SceneRun::WaitChoice() {
   if (choices.GetItemPointerPos(0, place) && MovePointerTo(place) != kWaitOver) return kSceneUnwinds;
   if (!std::exchange(resuming_, false) && game.settings.config.saveAtChoices) logMissing("saving at choices");
 
-  // Keys put the pointer out of the way, where nothing else may answer it.
-  scene_.bar.screen().SetEnabled(false);
   const auto count = static_cast<int32_t>(choices.items().size());
   int32_t chosen = -1;
   while (chosen < 0 || chosen >= count) {
@@ -337,7 +335,6 @@ int SceneRun::WaitChoice() {
   StopVoice(true);
   SetSkip(skipped && game.settings.config.keepSkipping);
   SetAutoPlay(scene_.state.run.autoPlay);
-  scene_.bar.screen().SetEnabled(true);
   choices.Show(false);
   choices.Clear();
   scene_.bar.screen().SetEnabled(true);
