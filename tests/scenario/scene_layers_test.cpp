@@ -176,6 +176,20 @@ TEST_F(SceneLayersTest, SpritesHavePlaces) {
   EXPECT_EQ(pixel(20, 40), 0u);
 }
 
+// As a loaded game gives them back.
+TEST_F(SceneLayersTest, RecordsMayNameTheirOwnPictures) {
+  drawRoom("ROOM.BMP", 0x204060);
+  drawPerson("HANA.YMG", 0xFF0000);
+  layers.SetBackgroundImage("ROOM.BMP", 0);
+  layers.SetBackgroundPosition(9, 0, 0);
+  EXPECT_EQ(layers.SetBackgroundImage(layers.record(0).imageName.view(), 0), 0);
+  EXPECT_EQ(pixel(5, 5), 0x204060u);
+  put({0}, "HANA.YMG");
+  layers.ApplySpriteFilter({0}, 3, false, false);
+  EXPECT_EQ(layers.SetSpriteImage({0}, record({0}).imageName.view(), SpriteDepth::kKeep), 0);
+  EXPECT_EQ(pixel(640, 700), 0xFF0000u);
+}
+
 TEST_F(SceneLayersTest, TheLowestDepthStandsInFront) {
   const uint32_t colors[] = {0xFF0000, 0x00FF00, 0x0000FF};
   for (int i = 0; i < 3; ++i) {

@@ -68,7 +68,7 @@ class SceneLayers {
   void SetBackgroundPosition(int32_t x, int32_t y, int page);
   int SetBackgroundOverlay(bool on, int page, int groupMask, bool withSecond);               // 0; 1 it is so already
   int SetBackgroundViewRect(int32_t x, int32_t y, int32_t width, int32_t height, int page);  // 0; 1 failed
-  // Without a name the animation goes. 0; 1 no such data; 2 it could not start; 4 another failure.
+  // Without a name the animation goes. 0; 1 no such data; 2 it could not start.
   int StartBgAnime(std::string_view name, int32_t frame, int32_t parameter, int page);
   int StartBgMovie(std::string_view name, int parameter, int page);
   int BgAnimeControl(int page, int operation, int32_t frame, int32_t parameter);  // 0; 1 no such operation; 2 none runs

@@ -87,7 +87,6 @@ int SceneEffects::StartSpCfade(SpriteId id, std::string_view name, int32_t place
   if (slot.entry->sprite) {
     const bool same = !name.empty() && compareIgnoringCase(own.imageName.view(), name) == 0;
     if (same && own.appliedFilter == 0 && place < 0) return 0;
-    if (same) own.imageName = "";  // it is loaded anew
   } else {
     if (name.empty()) return 2;
     place = std::max(place, 0);

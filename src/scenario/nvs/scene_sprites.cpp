@@ -46,13 +46,15 @@ int SceneLayers::SetSpriteImage(SpriteId id, std::string_view name, SpriteDepth 
     clear(slot);
     return 0;
   }
-  if (own.appliedFilter == 0 && compareIgnoringCase(own.imageName.view(), name) == 0) return 0;
+  const bool same = compareIgnoringCase(own.imageName.view(), name) == 0;
+  if (same && own.appliedFilter == 0 && slot.entry->sprite) return 0;
 
   scene_.transitions.FinishScreenTransition();
   scene_.effects.StopEffect(slot.entry->effect);
   const Point place{own.x, own.y};
+  const std::string upperName = toUpper(name);
   clearRecord(own);
-  own.imageName = toUpper(name);
+  own.imageName = upperName;
   own.characterIndex = characterOf(own.imageName.view());
   own.x = place.x;
   own.y = place.y;
@@ -74,7 +76,7 @@ int SceneLayers::LoadSpriteImage(SpriteId id, SpriteDepth depth) {
   if (!slot) return 1;
   SpriteRecord& own = *slot.record;
   release(*slot.entry);
-  if (depth != SpriteDepth::kKeep) moveInGroup(id, depth);
+  if (depth == SpriteDepth::kLowest || depth == SpriteDepth::kHighest) moveInGroup(id, depth);
   auto image = std::make_shared<DibSurface>();
   auto shown = std::make_unique<Sprite>();
   if (image->LoadImage(scene_.game.images, own.imageName.view(), kPlainSurface) != 0 ||

@@ -17,10 +17,11 @@ template <size_t N>
 struct FixedText {
   char bytes[N] = {};
 
+  // The text may be a part of this one.
   FixedText& operator=(std::string_view text) {
     const std::string_view kept = cutToBytes(text, N - 1);
-    std::memset(bytes, 0, N);
-    kept.copy(bytes, kept.size());
+    if (!kept.empty()) std::memmove(bytes, kept.data(), kept.size());
+    std::memset(bytes + kept.size(), 0, N - kept.size());
     return *this;
   }
   std::string_view view() const { return {bytes, strnlen(bytes, N)}; }
@@ -28,6 +29,7 @@ struct FixedText {
 };
 
 constexpr int kPages = 2;  // 0 the shown one, 1 the one that is being prepared
+
 // Sprites stand in groups, of which group 1 is the frontmost. In each the lowest depth stands in front.
 constexpr int32_t kLowestDepth[] = {20000, 10000, 30000};
 constexpr int32_t kDepthStep = 100;
