@@ -137,6 +137,20 @@ TEST_F(SceneWindowsTest, ALoadedGameEndsTheScene) {
   EXPECT_EQ(game.pages(), "あいうえお\nかきくけこ\n");
 }
 
+// Closing the program ends the scene wherever it waits: in a fade, in a script, while the window is hidden.
+TEST_F(SceneWindowsTest, EverythingUnwinds) {
+  game.add("Config1", "while 1 {\n yield\n}");
+  for (const BarButton button : {BarButton::kSettings, BarButton::kHideWindow}) {
+    for (const uint32_t time : {624, 900}) {
+      game.framesLeft = 10000;
+      press(500, button);
+      game.at(time, [&] { game.framesLeft = 1; });
+      EXPECT_EQ(game.read("A"), -1);
+      EXPECT_LT(game.time(), time + 64);
+    }
+  }
+}
+
 TEST_F(SceneWindowsTest, MissingScreensChangeNothing) {
   press(500, BarButton::kLoad);
   press(700, BarButton::kSettings);
