@@ -184,8 +184,8 @@ void layDark(Group& group, const Shape& shape, Color color, uint32_t seed = 1) {
 void paintWatchers(Canvas& canvas) {
   const Color navy = rgb(0x141E3A), hair = rgb(0x10131F), yellow = rgb(0x7A6226), coat = rgb(0x27304C),
               skin = rgb(0x4E4448);
-  Group master(canvas, {0, 0}, 0, 1, 1, {452, 700}), girl(canvas, {0, 0}, 0, 1, 1, {592, 700}),
-      traveller(canvas, {0, 0}, 0, 1, 1, {720, 700});
+  Group master(canvas, {0, 0}, 0, 1, {452, 700}), girl(canvas, {0, 0}, 0, 1, {592, 700}),
+      traveller(canvas, {0, 0}, 0, 1, {720, 700});
 
   layDark(master, box(-15, -300, 30, 40), skin);
   layDark(master,

@@ -19,6 +19,9 @@ struct Look {
   double blush = 0.35, tilt = 0;
 };
 
+constexpr double kSize = 0.9;
+constexpr Vec kGround{280, 700};
+
 constexpr Sheet kInner{
     .shadow = 4, .shadowStrength = 0.3, .shadowAt = {0, 3}, .rough = 0.4, .fibre = 0.05, .rim = 0.12};
 
@@ -93,10 +96,12 @@ Canvas nagi(const Look& look) {
   const Color skin = rgb(0xF7D9BF), hair = rgb(0x2A2A3C), coat = rgb(0xF2B92F), deep = rgb(0xC97F16),
               ink = rgb(0x2A2330);
   const Vec light{-5, -4};
-  Group body(canvas, {280, 340}, 0, 0.9, 1), head(canvas, {280, 262}, look.tilt, 1.2, 1.2);
+  Group body(canvas, {280, 340}), head(canvas, {280, 262}, look.tilt, 1.2);
+  body.shrink(kSize, kGround);
+  head.shrink(kSize, kGround);
 
   // The hood lies on the back; the hair behind the neck.
-  body.lay(smooth({{176, 352}, {206, 306}, {280, 290}, {354, 306}, {384, 352}, {344, 392}, {216, 392}}),
+  body.lay(smooth({{186, 352}, {213, 306}, {280, 290}, {347, 306}, {374, 352}, {338, 392}, {222, 392}}),
            downwards(290, 392, {{0, deep}, {1, mix(deep, ink, 0.3)}}), kInner);
   const Shape back = smooth({{180, 196},
                              {186, 128},
@@ -115,28 +120,28 @@ Canvas nagi(const Look& look) {
                              {170, 250}});
   head.lay(back, downwards(70, 320, {{0, mix(hair, rgb(0x52566E), 0.4)}, {1, mix(hair, rgb(0x0A0A14), 0.4)}}), kInner);
 
-  body.lay(smooth({{256, 280, true}, {304, 280, true}, {306, 330}, {322, 352, true}, {238, 352, true}, {254, 330}}),
+  body.lay(smooth({{258, 280, true}, {302, 280, true}, {303, 330}, {318, 352, true}, {242, 352, true}, {257, 330}}),
            downwards(285, 345, {{0, mix(skin, rgb(0xA8623C), 0.42)}, {1, skin}}), kInner);
 
-  const Shape torso = smooth({{238, 338, true},
-                              {200, 350},
-                              {164, 380},
-                              {146, 450},
-                              {128, 560},
-                              {112, 720, true},
-                              {448, 720, true},
-                              {432, 560},
-                              {414, 450},
-                              {396, 380},
-                              {360, 350},
-                              {322, 338, true},
+  const Shape torso = smooth({{242, 338, true},
+                              {208, 350},
+                              {176, 380},
+                              {159, 450},
+                              {143, 560},
+                              {129, 720, true},
+                              {431, 720, true},
+                              {417, 560},
+                              {401, 450},
+                              {384, 380},
+                              {352, 350},
+                              {318, 338, true},
                               {280, 362}});
-  body.lay(torso, across({130, 340}, {440, 720}, {{0, mix(coat, rgb(0xFFE58A), 0.5)}, {0.45, coat}, {1, deep}}),
+  body.lay(torso, across({145, 340}, {424, 720}, {{0, mix(coat, rgb(0xFFE58A), 0.5)}, {0.45, coat}, {1, deep}}),
            {.shadow = 8, .rough = 0.5, .rim = 0.25});
   body.turnEdge(torso, light * 3, 22, rgb(0xB8651A), 0.55);
   // Sleeves.
   for (const double side : {-1.0, 1.0}) {
-    const auto x = [&](double from) { return 280 + side * from; };
+    const auto x = [&](double from) { return 280 + side * 0.9 * from; };
     const Shape sleeve = smooth({{x(104), 372},
                                  {x(134), 402},
                                  {x(152), 480},
@@ -152,15 +157,15 @@ Canvas nagi(const Look& look) {
     body.turnEdge(sleeve, light * 2, 14, rgb(0xB8651A), 0.4);
   }
   // The front: its edge, buttons, the collar.
-  body.draw(stroke({{284, 372, 2.5}, {288, 500, 3}, {290, 720, 3}}), mix(deep, ink, 0.25), 0.7);
+  body.draw(stroke({{284, 372, 2.5}, {287, 500, 3}, {289, 720, 3}}), mix(deep, ink, 0.25), 0.7);
   for (int i = 0; i < 4; ++i) {
     const double y = 412 + i * 84;
     body.lay(ellipse(270 - i * 0.5, y, 8.5), rgb(0xFFF3D2), {.shadow = 3, .shadowAt = {0, 2}, .rough = 0, .rim = 0.3});
     body.draw(ellipse(270 - i * 0.5, y, 3), deep, 0.7);
   }
-  body.lay(smooth({{236, 334, true}, {262, 364}, {280, 378, true}, {254, 404, true}, {206, 368}, {214, 344}}),
+  body.lay(smooth({{240, 334, true}, {264, 364}, {280, 378, true}, {257, 404, true}, {213, 368}, {221, 344}}),
            mix(coat, rgb(0xFFE58A), 0.55), {.shadow = 5, .rough = 0.4, .rim = 0.3});
-  body.lay(smooth({{324, 334, true}, {298, 364}, {280, 378, true}, {306, 404, true}, {354, 368}, {346, 344}}),
+  body.lay(smooth({{320, 334, true}, {296, 364}, {280, 378, true}, {303, 404, true}, {347, 368}, {339, 344}}),
            mix(coat, rgb(0xFFE58A), 0.15), {.shadow = 5, .rough = 0.4, .rim = 0.3});
 
   const Shape face = smooth({{198, 196},
@@ -219,7 +224,9 @@ Canvas master(const Look& look) {
   const Color skin = rgb(0xEBC6A4), white = rgb(0xF3EFE6), coat = rgb(0x2B3A5C), deep = rgb(0x17203A),
               gold = rgb(0xE3B352), ink = rgb(0x2B2328);
   const Vec light{-5, -4};
-  Group body(canvas, {280, 340}, 0), head(canvas, {280, 330}, look.tilt, 1.06, 1.06);
+  Group body(canvas, {280, 340}), head(canvas, {280, 330}, look.tilt, 1.06);
+  body.shrink(kSize, kGround);
+  head.shrink(kSize, kGround);
 
   body.lay(smooth({{236, 270, true}, {324, 270, true}, {330, 350, true}, {230, 350, true}}),
            downwards(285, 345, {{0, mix(skin, rgb(0x8A4A30), 0.5)}, {1, skin}}), kInner);

@@ -44,6 +44,30 @@ void lay(Canvas& canvas, const Shape& shape, const Paint& paint, const Sheet& sh
   if (sheet.rim > 0) canvas.fill(mask.without(mask.moved(0, 1)), sheet.rimColor, sheet.rim, Blend::kScreen);
 }
 
+Group& Group::shrink(double by, Vec around) {
+  at_ = around + (pivot_ + at_ - around) * by - pivot_;
+  size_ *= by;
+  return *this;
+}
+
+void Group::turnEdge(const Shape& shape, Vec light, double blur, Color shadow, double strength) {
+  const Mask mask(placed(shape));
+  const Mask lit = mask.blurred(blur).moved(static_cast<int>(light.x), static_cast<int>(light.y));
+  canvas_.fill(mask.without(lit), shadow, strength, Blend::kMultiply);
+}
+
+Shape Group::placed(const Shape& shape) const {
+  return shape.scaled(size_, size_, pivot_).turned(tilt_, pivot_).moved(at_.x, at_.y);
+}
+
+Paint Group::placed(const Paint& paint) const {
+  const double angle = -tilt_ * std::numbers::pi / 180, c = std::cos(angle) / size_, s = std::sin(angle) / size_;
+  return [=, pivot = pivot_, at = at_](Vec place) {
+    const Vec from = place - at - pivot;
+    return paint(pivot + Vec{from.x * c - from.y * s, from.x * s + from.y * c});
+  };
+}
+
 void glow(Canvas& canvas, Vec at, double radiusX, double radiusY, Color color, double strength) {
   const int left = static_cast<int>(at.x - radiusX), top = static_cast<int>(at.y - radiusY);
   Mask light(left, top, static_cast<int>(2 * radiusX), static_cast<int>(2 * radiusY));

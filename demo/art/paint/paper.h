@@ -20,35 +20,34 @@ struct Sheet {
 void lay(Canvas& canvas, const Shape& shape, const Paint& paint, const Sheet& sheet = {});
 Paint fibres(const Paint& paint, double strength, uint32_t seed);
 
-// Sheets that belong together: moved to `at`, of one size, and leaning the same way, seen from the pivot.
+// Sheets that belong together: of one size, leaning the same way, and moved to `at`. Shapes and colours are given as if
+// nothing of that were so; size and lean are seen from the pivot.
 class Group {
  public:
-  Group(Canvas& canvas, Vec pivot, double tilt = 0, double wide = 1, double high = 1, Vec at = {})
-      : canvas_(canvas), pivot_(pivot), at_(at), tilt_(tilt), wide_(wide), high_(high) {}
+  Group(Canvas& canvas, Vec pivot, double tilt = 0, double size = 1, Vec at = {})
+      : canvas_(canvas), pivot_(pivot), at_(at), tilt_(tilt), size_(size) {}
+  // All of it smaller, with `around` at rest.
+  Group& shrink(double by, Vec around);
 
   void lay(const Shape& shape, const Paint& paint, const Sheet& sheet = {}) {
-    demo::lay(canvas_, placed(shape), paint, sheet);
+    demo::lay(canvas_, placed(shape), placed(paint), sheet);
   }
   void draw(const Shape& shape, const Paint& paint, double strength = 1, Blend blend = Blend::kOver) {
-    canvas_.fill(placed(shape), paint, strength, blend);
+    canvas_.fill(placed(shape), placed(paint), strength, blend);
   }
   void soft(const Shape& shape, double blur, const Paint& paint, double strength, Blend blend = Blend::kOver) {
-    canvas_.fill(Mask(placed(shape)).blurred(blur), paint, strength, blend);
+    canvas_.fill(Mask(placed(shape)).blurred(blur), placed(paint), strength, blend);
   }
   // A soft shadow inside the shape's edge, on the side away from `light`.
-  void turnEdge(const Shape& shape, Vec light, double blur, Color shadow, double strength) {
-    const Mask mask(placed(shape));
-    const Mask lit = mask.blurred(blur).moved(static_cast<int>(light.x), static_cast<int>(light.y));
-    canvas_.fill(mask.without(lit), shadow, strength, Blend::kMultiply);
-  }
-  Shape placed(const Shape& shape) const {
-    return shape.scaled(wide_, high_, pivot_).turned(tilt_, pivot_).moved(at_.x, at_.y);
-  }
+  void turnEdge(const Shape& shape, Vec light, double blur, Color shadow, double strength);
 
  private:
+  Shape placed(const Shape& shape) const;
+  Paint placed(const Paint& paint) const;
+
   Canvas& canvas_;
   Vec pivot_, at_;
-  double tilt_, wide_, high_;
+  double tilt_, size_;
 };
 
 // Light in the air: brightest in the middle, gone at the radius.

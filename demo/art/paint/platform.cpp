@@ -143,7 +143,7 @@ void paintLight(Canvas& canvas, const Look& look) {
 
 // --- The woman with the red umbrella, seen from behind; `at` is where she stands, and she is 300 high at size 1.
 void paintTraveller(Canvas& canvas, Vec at, double size, Color light) {
-  Group body(canvas, {0, 0}, 0, size, size, at), umbrella(canvas, {0, -190}, -6, size, size, at);
+  Group body(canvas, {0, 0}, 0, size, at), umbrella(canvas, {0, 0}, -6, size, at + Vec{-20 * size, 2 * size});
   const Color coat = rgb(0x46567A), shoe = rgb(0x241C22), red = rgb(0xD8382C), deep = rgb(0x7E1E20);
   const Vec shine{-3 * size, -2 * size};
   for (const double side : {-1.0, 1.0}) {
@@ -168,7 +168,9 @@ void paintTraveller(Canvas& canvas, Vec at, double size, Color light) {
                              {46, -150},
                              {42, -186},
                              {26, -206}});
-  body.lay(back, across({-46, -210}, {50, -40}, {{0, mix(coat, light, 0.3)}, {0.5, coat}, {1, mix(coat, kNight, 0.4)}}),
+  body.lay(back,
+           across({-46, -210}, {50, -40},
+                  {{0, mix(coat, light, 0.18)}, {0.5, mix(coat, kNight, 0.12)}, {1, mix(coat, kNight, 0.5)}}),
            {.shadow = 4, .rough = 0.3, .rim = 0.2});
   body.turnEdge(back, shine * 2, 8 * size, kNight, 0.5);
   for (const double side : {-1.0, 1.0})
@@ -204,7 +206,7 @@ void paintTraveller(Canvas& canvas, Vec at, double size, Color light) {
                                 rib(l, ly, 0.3)});
     const double turned = std::clamp((panel - 1.2) / 4.5, 0.0, 0.7);
     umbrella.lay(cloth,
-                 downwards(at.y - 276 * size, at.y - 184 * size,
+                 downwards(-276, -184,
                            {{0, mix(mix(red, light, 0.4), deep, turned)}, {1, mix(mix(red, deep, 0.3), deep, turned)}}),
                  {.shadow = 3, .shadowStrength = 0.3, .rough = 0.2, .rim = 0.35});
   }

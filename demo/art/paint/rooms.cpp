@@ -11,8 +11,8 @@ namespace vn::demo {
 
 namespace {
 
-// What is seen through a window at night: rain, and drops that run down the glass.
-void paintPane(Canvas& canvas, double x, double y, double width, double height, uint32_t seed) {
+// What is seen through a window at night: rain, and the drops on the glass, which stay for a while.
+void paintPane(Canvas& canvas, double x, double y, double width, double height, uint32_t seed, bool rains = true) {
   const Shape pane = box(x, y, width, height);
   canvas.fill(pane,
               fibres(downwards(y, y + height,
@@ -20,10 +20,14 @@ void paintPane(Canvas& canvas, double x, double y, double width, double height, 
                      0.04, seed));
   Canvas glass(static_cast<int>(width), static_cast<int>(height));
   glass.fillAll(Color{0, 0, 0, 1});
-  rain(glass,
-       {.drops = static_cast<int>(width * height / 700), .shortest = 12, .longest = 44, .strength = 0.5, .seed = seed});
+  if (rains)
+    rain(glass, {.drops = static_cast<int>(width * height / 700),
+                 .shortest = 12,
+                 .longest = 44,
+                 .strength = 0.5,
+                 .seed = seed});
   Random random(seed);
-  for (int i = 0; i < width * height / 1600; ++i) {
+  for (int i = 0; i < width * height / (rains ? 1600 : 4000); ++i) {
     const double dx = random(0, width), dy = random(0, height), size = random(0.8, 3);
     glass.fill(ellipse(dx, dy, size, size * 1.25), rgb(0x9CC0D4), 0.5);
     glass.fill(ellipse(dx - size * 0.3, dy - size * 0.4, size * 0.35), rgb(0xFFFFFF), 0.6);
@@ -42,7 +46,7 @@ void paintPane(Canvas& canvas, double x, double y, double width, double height, 
 
 // Folded, and hanging by its handle from `at`; 240 long at size 1.
 void paintFolded(Canvas& canvas, Vec at, double size, Color cloth, Color handle, double tilt = 0) {
-  Group parts(canvas, {0, 0}, tilt, size, size, at);
+  Group parts(canvas, {0, 0}, tilt, size, at);
   parts.lay(stroke({{-13, 16, 5}, {-12, 3, 5.5}, {-3, -4, 5.5}, {5, 3, 5.5}, {6, 20, 5.5}, {6, 56, 5}}), handle,
             {.shadow = 4, .rough = 0, .rim = 0.35});
   const Shape roll = smooth({{2, 50, true},
@@ -55,10 +59,10 @@ void paintFolded(Canvas& canvas, Vec at, double size, Color cloth, Color handle,
                              {-4, 150},
                              {-8, 96},
                              {-5, 66}});
-  parts.lay(roll,
-            across({at.x - 8 * size, 0}, {at.x + 20 * size, 0},
-                   {{0, mix(cloth, rgb(0xFFE0B0), 0.22)}, {0.5, cloth}, {1, mix(cloth, kNight, 0.45)}}),
-            {.shadow = 6, .shadowAt = {3, 4}, .rough = 0.3, .rim = 0.25});
+  parts.lay(
+      roll,
+      across({-8, 0}, {20, 0}, {{0, mix(cloth, rgb(0xFFE0B0), 0.22)}, {0.5, cloth}, {1, mix(cloth, kNight, 0.45)}}),
+      {.shadow = 6, .shadowAt = {3, 4}, .rough = 0.3, .rim = 0.25});
   for (const double x : {1.0, 8.0})
     parts.draw(stroke({{x + 2, 60, 0.6}, {x, 110, 1.6}, {x + 4, 210, 0.6}}), kNight, 0.35);
   parts.lay(box(-8, 118, 28, 8, 3), mix(cloth, kNight, 0.3), {.shadow = 2, .rough = 0.2});
@@ -99,10 +103,10 @@ void paintWall(Canvas& canvas) {
   lay(canvas, box(-10, 548, 1300, 22), rgb(0x3A2820), {.shadow = 5, .rim = 0.2});
 }
 
-void paintWindow(Canvas& canvas) {
+void paintWindow(Canvas& canvas, bool rains) {
   const Color frame = rgb(0x5E8078);
   lay(canvas, box(452, 118, 336, 276, 3), mix(frame, kNight, 0.25), {.shadow = 10});
-  paintPane(canvas, 466, 132, 308, 248, 17);
+  paintPane(canvas, 466, 132, 308, 248, 17, rains);
   glow(canvas, {690, 200}, 120, 110, rgb(0xFFB45E), 0.8);
   canvas.fill(ellipse(690, 200, 7), rgb(0xFFF2D0));
   for (const double x : {565.0, 669.0}) lay(canvas, box(x, 132, 8, 248), frame, {.shadow = 4, .rim = 0.3});
@@ -168,7 +172,7 @@ void paintStove(Canvas& canvas) {
 Canvas paintWaitingRoom(bool all) {
   Canvas canvas(kWidth, kHeight);
   paintWall(canvas);
-  paintWindow(canvas);
+  paintWindow(canvas, !all);
   paintClock(canvas);
 
   // The rail with its ten nails.
@@ -262,11 +266,11 @@ Canvas carriage() {
   // The umbrella leans in the corner of the window; a string holds the tag.
   paintFolded(canvas, {618, 96}, 2.75, rgb(0xD8382C), rgb(0xA8703C), 9);
   Canvas tag(kWidth, kHeight);
-  Group hung(tag, {0, 0}, -4, 1, 1, {624, 214});
+  Group hung(tag, {0, 0}, -4, 1, {624, 214});
   for (const double x : {-6.0, 7.0})
     hung.draw(stroke({{x, -12, 2.4}, {x * 0.6, 22, 2.2}, {0, 58, 2.2}}), rgb(0xF0E4C8));
   hung.draw(stroke({{-10, -14, 4}, {0, -11, 4}, {11, -14, 4}}), rgb(0xF0E4C8));
-  hung.lay(box(-50, 42, 100, 258, 3), across({570, 250}, {710, 520}, {{0, rgb(0xEACB94)}, {1, rgb(0xB88C54)}}),
+  hung.lay(box(-50, 42, 100, 258, 3), across({-50, 42}, {50, 300}, {{0, rgb(0xEACB94)}, {1, rgb(0xB88C54)}}),
            {.shadow = 9, .shadowStrength = 0.5, .shadowAt = {4, 7}, .rough = 0.5, .fibre = 0.16, .rim = 0.35});
   hung.draw(write(U"灯崎七", {-36, 76}, 72, 6.4, true), rgb(0x2A1A14), 0.9);
   hung.draw(ellipse(0, 58, 5.5), rgb(0x3A2418));

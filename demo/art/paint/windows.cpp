@@ -54,12 +54,26 @@ Canvas namePlate() {
   return canvas;
 }
 
+// Each cell is one look: waiting, pointed at, pressed. The sheets thin out behind the text.
 Canvas choices() {
   constexpr int kCell = 788;
   Canvas canvas(3 * kCell, 64);
-  const Color woods[] = {rgb(0x4A3428), rgb(0x7A5236), rgb(0x9A6A40)};
-  for (int cell = 0; cell < 3; ++cell)
-    paintBoard(canvas, cell * kCell + 8, 6, kCell - 16, 50, woods[cell], rgb(0xF0D8A0), 0.25 + 0.35 * cell);
+  const Color papers[] = {rgb(0x111A30), rgb(0x2C3F66), rgb(0x5A4430)};
+  for (int cell = 0; cell < 3; ++cell) {
+    const double left = cell * kCell + 8, right = left + kCell - 16;
+    const auto thin = [&](Color color, double strength) {
+      const auto at = [&](double part) {
+        return Color{color.r, color.g, color.b, static_cast<float>(strength * part)};
+      };
+      return across({left, 0}, {right, 0}, {{0, at(1)}, {0.55, at(0.94)}, {0.85, at(0.4)}, {1, at(0)}});
+    };
+    const Shape sheet = box(left, 6, right - left, 50, 5).rough(1, 5);
+    canvas.fill(Mask(sheet).blurred(3).moved(0, 2), thin(kNight, 0.5));
+    canvas.fill(sheet, fibres(thin(papers[cell], 0.95), 0.1, 7));
+    canvas.fill(box(left, 8, 5, 46, 2), rgb(0xE8C890), cell == 0 ? 0.7 : 1);
+    for (const double y : {10.0, 51.0})
+      canvas.fill(box(left + 12, y, right - left, 1.2), thin(rgb(0xE8C890), cell == 0 ? 0.3 : 0.8));
+  }
   return canvas;
 }
 
