@@ -75,7 +75,7 @@ Sound rainOutside() {
   level(sound, 0.5);
   drops(sound, 11, 900, 1100, 4200, 0.22, 100);
   sound = closed(sound, 1);
-  level(sound, 0.42);
+  level(sound, 0.21);
   return sound;
 }
 
@@ -84,7 +84,7 @@ Sound rainOnRoof() {
   level(sound, 0.5);
   drops(sound, 11, 260, 320, 900, 0.25, 2000);
   sound = closed(sound, 1);
-  level(sound, 0.42);
+  level(sound, 0.21);
   return sound;
 }
 
@@ -110,7 +110,7 @@ Sound trainRunning() {
   }
   sound = sound.part(0, kLong);
   sound = closed(sound, 1);
-  level(sound, 0.5);
+  level(sound, 0.36);
   return sound;
 }
 
@@ -129,7 +129,7 @@ Sound surf() {
                 (0.3 + 0.7 * r) * deep[1](nr) + 0.75 * r * r * foam[1](nr)};
   });
   sound = closed(sound, 1);
-  level(sound, 0.42);
+  level(sound, 0.32);
   return sound;
 }
 
