@@ -1,0 +1,80 @@
+// The sample game is read to each of its ends, and looks as it did. The stored pictures are small, so that another font
+// makes no difference. When a picture was changed on purpose, the new one lies beside the program.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "demo/demo_reader.h"
+#include "gamekit/picture.h"
+#include "rehearse/picture.h"
+
+namespace vn {
+namespace {
+
+constexpr int32_t kWidth = 1280, kHeight = 720, kCell = 20;
+
+// The mean colours of cells.
+std::vector<uint32_t> small(const std::vector<uint32_t>& picture) {
+  std::vector<uint32_t> result;
+  for (int32_t top = 0; top < kHeight; top += kCell) {
+    for (int32_t left = 0; left < kWidth; left += kCell) {
+      uint32_t sums[3] = {};
+      for (int32_t i = 0; i < kCell * kCell; ++i) {
+        const uint32_t pixel = picture[size_t(top + i / kCell) * kWidth + left + i % kCell];
+        for (int part = 0; part < 3; ++part) sums[part] += pixel >> 8 * part & 255;
+      }
+      uint32_t mean = 0;
+      for (int part = 0; part < 3; ++part) mean |= sums[part] / (kCell * kCell) << 8 * part;
+      result.push_back(mean);
+    }
+  }
+  return result;
+}
+
+void expectAsBefore(const std::string& name, const std::vector<uint32_t>& seen) {
+  ASSERT_EQ(seen.size(), size_t(kWidth) * kHeight) << name;
+  constexpr int kNearly = 24;  // levels, of a cell with letters
+  const std::vector<uint32_t> now = small(seen);
+  const std::string stored = std::string(DEMO_PICTURES) + "/" + name + ".png";
+  int worst = 255;
+  double mean = 255;
+  if (std::filesystem::exists(stored)) {
+    const std::vector<uint32_t> before = gamekit::readPicture(stored).pixels;
+    ASSERT_EQ(before.size(), now.size());
+    worst = 0, mean = 0;
+    for (size_t i = 0; i < now.size(); ++i) {
+      for (int shift = 0; shift < 24; shift += 8) {
+        const int off = std::abs(static_cast<int>(now[i] >> shift & 255) - static_cast<int>(before[i] >> shift & 255));
+        worst = std::max(worst, off);
+        mean += off / 3.0 / static_cast<double>(now.size());
+      }
+    }
+  }
+  if (worst <= kNearly && mean < 1) return;
+  savePicture(name + ".png", {kWidth / kCell, kHeight / kCell}, now);
+  savePicture(name + "_large.png", {kWidth, kHeight}, seen);
+  ADD_FAILURE() << "differs from " << stored << " by " << worst << ", " << mean << " in the mean. Now it looks like "
+                << std::filesystem::absolute(name + ".png");
+}
+
+TEST(Demo, EndsInTheDark) {
+  DemoReader reader;
+  reader.answer = 0;
+  reader.looks = {"犬にかじられて", "いちばんいい席で"};
+  EXPECT_EQ(reader.read(DEMO_GAME), 0);
+  expectAsBefore("title", reader.seen["title"]);
+  expectAsBefore("waiting_room", reader.seen[reader.looks[0]]);
+  expectAsBefore("sea", reader.seen[reader.looks[1]]);
+}
+
+TEST(Demo, EndsWithTheLampLit) {
+  DemoReader reader;
+  reader.answer = 1;
+  reader.looks = {"元気な人は", "返しに来なきゃいけないな"};
+  EXPECT_EQ(reader.read(DEMO_GAME), 0);
+  expectAsBefore("dawn", reader.seen[reader.looks[0]]);
+  expectAsBefore("return", reader.seen[reader.looks[1]]);
+}
+
+}  // namespace
+}  // namespace vn
