@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <optional>
 
 #include "demo/demo_reader.h"
 
@@ -15,14 +16,13 @@ void AMinuteOfReading(benchmark::State& state) {
   for (auto _ : state) {
     DemoReader reader;
     reader.longest = 60'000;
-    Clock::time_point last = Clock::now();
+    std::optional<Clock::time_point> last;  // the first frame comes with the start
     reader.onFrame = [&] {
       const Clock::time_point now = Clock::now();
-      frames.push_back(std::chrono::duration<double, std::milli>(now - last).count());
+      if (last) frames.push_back(std::chrono::duration<double, std::milli>(now - *last).count());
       last = now;
     };
     reader.read(DEMO_GAME);
-    frames.erase(frames.end() - 1);
   }
   std::sort(frames.begin(), frames.end());
   const auto at = [&](double part) {

@@ -39,7 +39,9 @@ int FrameLoop::RunFrame() {
 // Scripts that loop on waits without ever yielding would never learn that they must end.
 int FrameLoop::refuse() {
   constexpr int kPatience = 1000;
-  if (++refusals_ >= kPatience) app_.stop.Insist();
+  constexpr uint32_t kLongest = 3000;  // milliseconds, for loops that load and draw before each wait
+  if (refusals_ == 0) refusedSince_ = now();
+  if (++refusals_ >= kPatience || now() - refusedSince_ >= kLongest) app_.stop.Insist();
   return 0;
 }
 

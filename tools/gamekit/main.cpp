@@ -9,7 +9,7 @@
 // The function of "new" is newGame.
 #define COMMANDS(X) \
   X(layout, "LAYOUT.TXT LAYOUT.GMP", "a screen of pictures and buttons; the pictures lie beside the result") \
-  X(newGame, "FOLDER [--title=TITLE]", "the smallest game that starts") \
+  X(newGame, "FOLDER [--title=TITLE]", "a game of one page, to begin with") \
   X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder") \
   X(picture, "PICTURE.PNG PICTURE.YMG [--offset=X,Y]", "a picture of the engine's format from a PNG file or a bitmap") \
   X(scene, "SOURCES FOLDER", "the scenes of the game's SCRIPT folder from all NAME.scene files among the sources") \

@@ -4,6 +4,7 @@
 
 #include "gamekit/gamekit.h"
 #include "gamekit/script.h"
+#include "gamekit/window_pictures.h"
 #include "platform/encoding.h"
 
 namespace vn::gamekit {
@@ -39,15 +40,42 @@ void writeGame(const std::string& folder, const NewGame& game) {
   writeFile(folder + "/USER.CFG", writeUserFile(game.settings, ""));
 }
 
+// What a newcomer begins with: a page of text, and a question.
+constexpr char kFirstMain[] = R"(// The game begins here. After a change, from the game's folder:
+//   gamekit script source SCRIPT
+//   gamekit scene source SCRIPT
+
+shared answer  // what was chosen last
+SetNvsVariableLink(0, &answer)
+SetSoundChannelCount(12)
+
+while answer == 0 and NvsStartFrame(0, 0, 0) == 0 and NvsRunScript(0, "START") == 0 {
+}
+end
+)";
+constexpr char kFirstScene[] = R"(// A line of text is a line of text; an empty line ends the page.
+
+【だれか】「はじめまして。
+　ここから、あなたの物語がはじまります」
+
+? もう一度
+? おわり
+)";
+
+int scene(Arguments arguments);
+
 int newGame(Arguments arguments) {
   NewGame game;
+  game.scripts["MAIN"] = kFirstMain;
   if (const std::string title = arguments.value("--title"); !title.empty())
     game.texts.name = game.texts.title = fromUtf8(title);
   const std::string folder = arguments.files(1)[0];
   if (std::filesystem::exists(folder) && !std::filesystem::is_empty(folder))
     throw std::runtime_error(folder + " exists already");
   writeGame(folder, game);
-  return 0;
+  writeFile(folder + "/source/START.scene", asBytes(kFirstScene));
+  for (const auto& [name, data] : drawWindowPictures()) writeFile(folder + "/SYS/" + name, data);
+  return scene(Arguments({folder + "/source", folder + "/SCRIPT"}));
 }
 
 }  // namespace vn::gamekit
