@@ -125,8 +125,8 @@ TEST_F(RandomScene, SurvivesEverything) {
       if (dice.chance(50)) next.reset();  // the scene goes on without a page
       if (dice.chance(50)) screen.reset();
       for (int i = 0; i < 50; ++i) act();
-      makePages();
       scene->EndScene();
+      makePages();
     }
   }
 }

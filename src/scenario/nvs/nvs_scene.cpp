@@ -101,7 +101,7 @@ int NvsScene::begin(bool resume) {
 }
 
 void NvsScene::EndScene() {
-  if (!screen_) return;
+  if (!screen_ && !screen_.lost()) return;  // never opened
   run.EndPointerHide();
   run.StopVoice(true);
   transitions.FinishScreenTransition();
