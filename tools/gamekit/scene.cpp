@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "gamekit/script_code.h"
 #include "scenario/nvs/scene_operation_names.h"
+#include "scenario/nvs/scene_state.h"
 
 namespace vn::gamekit {
 
@@ -48,13 +49,14 @@ class SceneMaker {
       ++place_.line;
     }
     endPage();
-    if (!blocks_.empty()) place_.fail("there is an [if] without its [end]");
+    if (!blocks_.empty()) blocks_.back().place.fail("this [if] has no [end]");
     resolve();
     return {.data = file(), .flags = static_cast<uint32_t>(messages_.size()) + choices_};
   }
 
  private:
   struct Block {
+    SourcePlace place;
     uint32_t otherwise;  // where its condition leads when it is false
     uint32_t end;
   };
@@ -125,14 +127,16 @@ class SceneMaker {
       } else if (c == '[') {
         write();
         size_t end;
+        int more = 0;  // lines that it goes on in
         while ((end = closingBracket(line, at)) == std::string::npos) {
           if (at_ >= text_.size()) place_.fail("a command has no ]");
           line += "\n" + takeLine();
-          ++place_.line;
+          ++more;
         }
         const std::string source = line.substr(at + 1, end - at - 1);
         if (source.starts_with("Print") && !std::exchange(begun, true)) beginLine();  // is text, too
         bracket(source, begun);
+        place_.line += more;
         at = end + 1;
       } else {
         plain += c;
@@ -185,13 +189,18 @@ class SceneMaker {
   void speaker(const std::string& name) {
     beginMessage();
     const size_t bar = name.find('|');
+    const auto part = [&](const std::string& utf8, size_t longest) {
+      if (gameText(place_, utf8).size() > longest)
+        place_.fail("'" + utf8 + "' has more than " + std::to_string(longest) + " bytes (kanji and kana count two)");
+      textArgument(utf8);
+    };
     command(kSetSpeaker, [&] {
       code_.u8(2);
-      textArgument(name.substr(0, bar));
+      part(name.substr(0, bar), SpeakerName::kLongest);
       if (bar == std::string::npos)
         code_.u8(kOmitted);
       else
-        textArgument(name.substr(bar + 1));
+        part(name.substr(bar + 1), VoiceName::kLongest);
     });
   }
 
@@ -202,9 +211,10 @@ class SceneMaker {
       const size_t first = part.find_first_not_of(' '), last = part.find_last_not_of(' ');
       return first == std::string::npos ? std::string() : part.substr(first, last - first + 1);
     };
-    pending_.push_back({.place = place_,
-                        .text = trimmed(line.substr(1, arrow == std::string::npos ? arrow : arrow - 1)),
-                        .label = arrow == std::string::npos ? "" : trimmed(line.substr(arrow + 2))});
+    const std::string text = trimmed(line.substr(1, arrow == std::string::npos ? arrow : arrow - 1));
+    if (text.empty()) place_.fail("a choice has no text");
+    pending_.push_back(
+        {.place = place_, .text = text, .label = arrow == std::string::npos ? "" : trimmed(line.substr(arrow + 2))});
   }
 
   void endChoices() {
@@ -262,7 +272,7 @@ class SceneMaker {
 
   void condition(const std::string& name, const std::string& expression) {
     if (name == "if") {
-      blocks_.push_back({newLabel(), newLabel()});
+      blocks_.push_back({place_, newLabel(), newLabel()});
       return branch(kBranchUnless, expression, blocks_.back().otherwise);
     }
     if (blocks_.empty()) place_.fail("[" + name + "] belongs to an [if]");

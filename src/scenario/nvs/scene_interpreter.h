@@ -20,8 +20,8 @@ class NvsScene;
 // What has been gathered since the last page.
 struct GatheredText {
   std::string text;
-  FixedText<17> speaker;
-  FixedText<16> voice;
+  SpeakerName speaker;
+  VoiceName voice;
 };
 
 // What operations answer, and a run ends with. Any other number an operation may give, too: the script then learns it.

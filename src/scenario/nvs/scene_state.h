@@ -15,11 +15,12 @@ namespace vn {
 // A text in code page 932 with its zero byte. What does not fit is cut between two characters.
 template <size_t N>
 struct FixedText {
+  static constexpr size_t kLongest = N - 1;
   char bytes[N] = {};
 
   // The text may be a part of this one.
   FixedText& operator=(std::string_view text) {
-    const std::string_view kept = cutToBytes(text, N - 1);
+    const std::string_view kept = cutToBytes(text, kLongest);
     if (!kept.empty()) std::memmove(bytes, kept.data(), kept.size());
     std::memset(bytes + kept.size(), 0, N - kept.size());
     return *this;
@@ -27,6 +28,8 @@ struct FixedText {
   std::string_view view() const { return {bytes, strnlen(bytes, N)}; }
   bool empty() const { return bytes[0] == 0; }
 };
+using SpeakerName = FixedText<17>;
+using VoiceName = FixedText<16>;
 
 constexpr int kPages = 2;  // 0 the shown one, 1 the one that is being prepared
 
