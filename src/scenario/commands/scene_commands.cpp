@@ -82,10 +82,29 @@ int32_t CmdSetNvsVariableLink(Game& game, const Args& args) {
   return 0;
 }
 
+// Lets the scene follow the player's settings. Words: whether only those count that the program's own dialogs have
+// changed, which change none of these; that they are done with; text window, choices and font, which are the scene's
+// own; whether its fonts and its history follow.
+int32_t CmdApplyTextSettings(Game& game, const Args& args) {
+  constexpr int kOnlyChanged = 0, kWindow = 2, kFonts = 5, kHistory = 6;
+  if (!game.scene) {
+    logMissing("settings for texts without a scene");
+  } else if (game.scene->windows.created() && args.byte(kOnlyChanged) == 0) {
+    game.scene->windows.ApplySettings({.choices = args.word(kWindow) != 0 && !args.absent(kWindow),
+                                       .fonts = args.byte(kFonts) != 0,
+                                       .history = args.byte(kHistory) != 0});
+  }
+  return 0;
+}
+
 }  // namespace
 
 CommandFamily sceneCommands() {
-  return {{791, NvsStartFrame}, {792, CmdEndNvsFrame}, {793, NvsRunScript}, {794, CmdSetNvsVariableLink}};
+  return {{12, CmdApplyTextSettings},
+          {791, NvsStartFrame},
+          {792, CmdEndNvsFrame},
+          {793, NvsRunScript},
+          {794, CmdSetNvsVariableLink}};
 }
 
 }  // namespace vn
