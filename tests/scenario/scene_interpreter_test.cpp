@@ -69,6 +69,22 @@ TEST(SceneInterpreter, RunsScriptsBesideTheMainOne) {
   }
 }
 
+TEST(SceneInterpreter, ASceneEndsAtItsZeroByte) {
+  SceneReader game;
+  game.read("NONE");
+  gamekit::ScriptProject project;
+  std::string file(asText(gamekit::makeScene(project, "A", "あ\n\n\\[い").data));
+  file[file.find("[[") + 1] = '\0';
+  game.make("SCRIPT/A.TOB", file);
+  game.every([&] { game.click(); });
+  NvsScene scene(*game.game);
+  ASSERT_EQ(scene.Open(nullptr), 0);
+  scene.files.SetFolder("SCRIPT");
+  ASSERT_EQ(scene.files.Start("A"), 0);
+  EXPECT_EQ(scene.Run(false), 0);
+  EXPECT_EQ(scene.backlog.size(), 1);
+}
+
 // Whatever a file holds, the scene ends or lets frames pass, and the program goes on.
 TEST(SceneInterpreter, SurvivesDamagedScenes) {
   SceneReader game;

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "gamekit/ogg.h"
+#include "objects/widgets/cell_animation.h"
 #include "objects/windows/choice_menu.h"
 #include "scenario/scene_reader.h"
 
@@ -24,14 +25,27 @@ TEST(SceneRun, ClicksFirstFinishAPageAndThenTurnIt) {
   EXPECT_LT(game.time(), 3100u);
 }
 
+TEST(SceneRun, AMarkTellsThatThePageWaits) {
+  SceneReader game;
+  game.drawWindows();
+  game.scene("A", "あいうえおかきくけこ\n? はい\n? いいえ");
+  std::string marks;
+  const auto look = [&] { marks += game.frameTasks.FindActive(CellAnimation::kTag) ? '+' : '-'; };
+  game.at(160, look);  // it is still being written
+  game.at(480, look).at(496, [&] { game.click(); });
+  game.at(800, look).at(816, [&] { game.framesLeft = 0; });
+  game.read("A");
+  EXPECT_EQ(marks, "-+-");
+}
+
 TEST(SceneRun, TheSkipKeyTurnsAPageAFrame) {
   SceneReader game;
   std::string source;
-  for (int i = 0; i < 100; ++i) source += "長い長い文章\n\n[Wait 5000]";
+  for (int i = 0; i < 100; ++i) source += "長い長い文章\n\n[SetBgColor 255, 1][Cross 900][WaitTransition][Wait 5000]";
   game.scene("A", source);
   game.hold(SceneReader::kControl);
   EXPECT_EQ(game.read("A"), 0);
-  EXPECT_LE(game.time(), 201u * 16);  // each wait ends with its first frame
+  EXPECT_LE(game.time(), 102u * 16);
 }
 
 // When the player wants that.
@@ -251,6 +265,23 @@ TEST(SceneRun, ItsButtonsAnswerTheMouse) {
 }
 
 // --- The commands of scripts.
+
+TEST(SceneCommands, SystemDataHoldsWhatWasRead) {
+  for (const bool possible : {true, false}) {
+    SceneReader game;
+    if (!possible) game.make("TEXT_LOG.DAT/A", "");
+    game.variables += "SetSystemDataName(\"SYS.DAT\")\n";
+    game.scene("A", "あ\n\n[script gold = SaveSystemData()][PrintNumber gold]");
+    bool saved = !possible;
+    game.at(160, [&] { game.click(); }).at(320, [&] {
+      if (possible) saved = game.textOf("TEXT_LOG.DAT").starts_with("QTRG");
+    });
+    game.at(480, [&] { game.click(); });
+    game.read("A");
+    EXPECT_EQ(game.pages(), possible ? "あ\n0\n" : "あ\n-1\n");
+    EXPECT_TRUE(saved);
+  }
+}
 
 TEST(SceneCommands, MakeRunAndEndTheScene) {
   struct Case {

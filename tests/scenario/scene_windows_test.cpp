@@ -127,6 +127,20 @@ TEST_F(SceneWindowsTest, SettingsChangeThePageThatIsShown) {
   EXPECT_EQ(game.pages(), "あいうえお\nかきくけこ\n");
 }
 
+TEST_F(SceneWindowsTest, SettingsReachTheScene) {
+  game.add("Config1",
+           "SetAppConfig(0, 12, 1)\nSetAppConfig(1, 5, 3)\nSetAppConfig(2, 4, 1)\n"
+           "ApplyTextSettings(1, 0, -1, 0, 0, 1, 1)\nApplyTextSettings(0, 0, -1, 0, 0, 1, 1)");
+  press(500, BarButton::kSettings);
+  game.at(1000, [&] {
+    EXPECT_EQ(scene().backlog.capacity(), 4);
+    EXPECT_TRUE(scene().fonts.message.text.bold());
+    EXPECT_EQ(scene().bar.state(BarButton::kSkip), ButtonLight::kDisabled);  // nothing here was read before
+  });
+  for (const uint32_t time : {1500, 2000}) game.at(time, [&] { game.click(); });
+  EXPECT_EQ(game.read("A"), 0);
+}
+
 TEST_F(SceneWindowsTest, ALoadedGameEndsTheScene) {
   game.variables += kLinks;
   game.add("SaveLoad", "if mode[0] == 0 {\n loaded = 2\n}");

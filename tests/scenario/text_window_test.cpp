@@ -60,7 +60,6 @@ struct TextWindowTest : testing::Test, PageOwner {
         return 1;
     }
   }
-  bool marksPageEnd() const override { return marks; }
 
   void show(const std::string& text, uint32_t time = 0) {
     window.SetPageText(text, {}, {});
@@ -93,7 +92,6 @@ struct TextWindowTest : testing::Test, PageOwner {
   TaskList tasks;
   NvsTextWindow window{*this, tasks, game.images};
   int passes = 0, rubyResult = -1;
-  bool marks = false;
 };
 
 // Lines begin 30 pixels below each other, 17 below the upper border.
@@ -189,7 +187,6 @@ TEST_F(TextWindowTest, LargerLettersMakeTheirLineHigher) {
 }
 
 TEST_F(TextWindowTest, TheMarkStandsBehindTheTextUntilThePageGoes) {
-  marks = true;
   DibSurface cells;
   cells.Create(90, 20, 32, kPlainSurface);
   cells.FillArgb(0xFFFF0000);
@@ -201,6 +198,7 @@ TEST_F(TextWindowTest, TheMarkStandsBehindTheTextUntilThePageGoes) {
     return window.canvas().GetPixel(place.x, place.y) == 0xFFFF0000;
   };
   show(sjis("あい"));
+  window.ShowPageCursor(true);
   EXPECT_TRUE(seen({20 + 52 + 5, 17 + 20}));
   window.SelectPageCursor(1);
   EXPECT_TRUE(seen({20 + 52 + 5, 17 + 20}));
@@ -209,8 +207,8 @@ TEST_F(TextWindowTest, TheMarkStandsBehindTheTextUntilThePageGoes) {
 
   window.SelectPageCursor(0);
   show(sjis("あいうえおかきくけこさ酢。"));  // no room
+  window.ShowPageCursor(true);
   EXPECT_TRUE(seen({375, 105}));
-  marks = false;
   show(sjis("あい"));
   EXPECT_FALSE(seen({375, 105}) || seen({20 + 52 + 5, 17 + 20}));
 }

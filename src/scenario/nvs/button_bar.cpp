@@ -267,6 +267,7 @@ BarResult ButtonBar::openSettings() {
   if (changed) scene_.windows.Redraw();
   if (scene_.windows.FadeMessageWindow(true, kTime, true) < 0) return BarResult::kUnwinds;
   scene_.run.EndMenuPause();
+  if (!scene_.state.run.choosing) scene_.run.AllowSkip();
   return BarResult::kKeepWaiting;
 }
 

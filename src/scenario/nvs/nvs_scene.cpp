@@ -88,14 +88,17 @@ int NvsScene::begin(bool resume) {
   windows.ApplySettings({});
   windows.ShowMessageWindow(true, true);
   const auto allow = [&](MenuCommand command, std::initializer_list<BarButton> buttons) {
-    if (game.window.IsMenuCommandEnabled(command)) return;
-    for (const BarButton button : buttons) bar.SetButtonState(button, ButtonLight::kDisabled);
+    const bool allowed = game.window.IsMenuCommandEnabled(command);
+    for (const BarButton each : buttons) {
+      bar.SetButtonState(each, allowed ? ButtonLight::kEnabled : ButtonLight::kDisabled);
+    }
   };
   allow(MenuCommand::kSave, {BarButton::kQuickSave, BarButton::kSave});
   allow(MenuCommand::kLoad, {BarButton::kQuickLoad, BarButton::kLoad});
+  run.SetAutoPlay(false);
+  run.CancelSkip();
   state.run.read = files.flags.TestFlag(state.run.messageId);
-  const bool maySkip = state.run.read || !game.settings.config.skipButtonReadOnly;
-  bar.SetButtonState(BarButton::kSkip, maySkip ? ButtonLight::kEnabled : ButtonLight::kDisabled);
+  run.AllowSkip();
   run.ResetPointerTracking();
   return kSceneOk;
 }

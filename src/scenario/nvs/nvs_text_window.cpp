@@ -74,10 +74,10 @@ int NvsTextWindow::ShowPage(uint32_t characterTime, bool newPage) {
                      behind_.CreateLike(&canvas(), kPlainSurface) == 0 &&
                      part_.Create(width, height, 32, kPlainSurface) == 0;
   write(text, aside ? text_ : canvas());
-  reveal_ = Reveal::kWaits;
+  reveal_ = aside ? Reveal::kWaits : Reveal::kIdle;
   shown_ = 0;
-  duration_ = aside ? characterTime * static_cast<uint32_t>(written_) : 0;
-  if (!aside) endReveal();
+  duration_ = characterTime * static_cast<uint32_t>(written_);
+  sprite().SetDirty(true);
   return 0;
 }
 
@@ -331,14 +331,8 @@ bool NvsTextWindow::FinishPage() {
   int32_t length = 0;
   for (const Line& line : lines_) length += std::max(line.end - along(line.start), 0);
   reveal(length);
-  endReveal();
-  return true;
-}
-
-void NvsTextWindow::endReveal() {
   reveal_ = Reveal::kIdle;
-  sprite().SetDirty(true);
-  if (owner_.marksPageEnd()) ShowPageCursor(true);
+  return true;
 }
 
 // --- The mark behind it.

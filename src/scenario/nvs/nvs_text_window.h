@@ -25,7 +25,6 @@ class PageOwner {
   virtual void BeginPage() = 0;  // before each pass over a page: the fonts are the player's again
   // The command whose record begins `text`, which is moved to what follows it. Above 0: the page ends there.
   virtual int RunDeferred(std::string_view& text) = 0;
-  virtual bool marksPageEnd() const = 0;  // the mark that waits for a click is wanted now
 };
 
 class NvsTextWindow : public UiWindow {
@@ -49,8 +48,8 @@ class NvsTextWindow : public UiWindow {
   void RedrawPage();                                   // at once, after the window or its fonts have changed
   int32_t characterCount() const { return written_; }  // of the text that was shown last
 
-  // What stands behind a complete page until the player goes on. There may be several, of which one is chosen. `cells`
-  // stand side by side; where the last line has no room left, the mark stands at `place`.
+  // The marks that stand behind a complete page while it waits for the player, of which one is chosen. `cells` stand
+  // side by side; where the last line has no room left, the mark stands at `place`. A new page has none yet.
   void AddPageCursor(DibSurface* picture, int32_t cells, uint32_t cellTime, Point place);
   void SelectPageCursor(size_t index);
   void ShowPageCursor(bool on);
@@ -105,14 +104,13 @@ class NvsTextWindow : public UiWindow {
   Rect bandOf(size_t line) const;
 
   void reveal(int32_t front);
-  void endReveal();
   void showName();
 
   PageOwner& owner_;
   TaskList& tasks_;
   std::string page_;
-  FixedText<17> speaker_;
-  FixedText<16> voice_;
+  SpeakerName speaker_;
+  VoiceName voice_;
   int32_t written_ = 0;
 
   Pass pass_ = Pass::kNone;

@@ -72,7 +72,7 @@ int SceneInterpreter::Execute() {
 
     const char kind = length + 1 < rest.size() ? rest[length + 1] : '\0';
     if (kind != ' ' && kind != 's') {  // a '[' that begins nothing makes the next character text
-      const size_t next = characterLength(rest, length + 1);
+      const size_t next = kind == '\0' ? 0 : characterLength(rest, length + 1);
       if (!gather(rest.substr(length + 1, next))) return *fail("a page has more text than any window holds");
       scene_.files.cursor += static_cast<Address>(1 + next);
       continue;

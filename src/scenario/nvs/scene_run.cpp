@@ -35,11 +35,6 @@ void SceneRun::Begin(bool resume) {
 
 // --- Skipping.
 
-SceneRun::Mode SceneRun::GetDisplayMode() const {
-  const RunRecord& run = scene_.state.run;
-  return run.choosing ? Mode::kChoosing : skips() ? Mode::kSkipping : run.autoPlay ? Mode::kAutoPlay : Mode::kReading;
-}
-
 bool SceneRun::skips() const { return scene_.state.run.skipToChoice || scene_.state.run.skipPage; }
 bool SceneRun::skipping() const { return skips() || IsWaitInterrupted(kBySkipKey); }
 
@@ -62,6 +57,13 @@ bool SceneRun::CancelSkip() {
   if (!scene_.state.run.skipToChoice) return false;
   SetSkip(false);
   return true;
+}
+
+void SceneRun::AllowSkip() {
+  const bool allowed = scene_.state.run.read || !scene_.game.settings.config.skipButtonReadOnly;
+  if (!allowed) CancelSkip();
+  if (allowed == (scene_.bar.state(BarButton::kSkip) == ButtonLight::kDisabled))
+    scene_.bar.SetButtonState(BarButton::kSkip, allowed ? ButtonLight::kEnabled : ButtonLight::kDisabled);
 }
 
 void SceneRun::SetAutoPlay(bool on) {
@@ -95,11 +97,11 @@ int SceneRun::WaitTask(const Weak<TimedTask>& task, bool skippable) {
 int SceneRun::WaitTime(uint32_t milliseconds, bool skippable) {
   if (skips()) return kWaitCut;
   Stopwatch watch;
-  while (passFrame()) {
-    if (watch.Elapsed() > milliseconds || IsSkipKeyDown(scene_.game)) return kWaitOver;
+  while (!IsSkipKeyDown(scene_.game) && watch.Elapsed() <= milliseconds) {
+    if (!passFrame()) return kWaitUnwinds;
     if (skippable && IsWaitInterrupted(kByClick)) return kWaitCut;
   }
-  return kWaitUnwinds;
+  return kWaitOver;
 }
 
 int SceneRun::WaitTimeFixed(uint32_t milliseconds) {
@@ -210,12 +212,12 @@ int SceneRun::WaitPage(PageEnd end, bool withVoice) {
       return kSceneOk;
     }
     CancelSkip();
-    window.ShowPageCursor(true);
   }
 
   if (!voice.empty()) beginVoice(voice);
   pageComplete_ = false;
   for (PageStep step = PageStep::kActed; step != PageStep::kSkip;) {
+    window.ShowPageCursor(!window.revealing());  // it waits for the player
     if (!passFrame()) return kSceneUnwinds;
     TrackPointer();
     step = serve(readInput(), result);

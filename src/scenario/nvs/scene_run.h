@@ -28,10 +28,6 @@ class SceneRun {
 
   void Begin(bool resume);  // a resumed run goes on in a page or choice that is already there
 
-  // How pages come and go now; text windows show the mark that waits for a click only in the first two.
-  enum class Mode { kReading = 0, kAutoPlay = 1, kChoosing = 2, kSkipping = 3 };
-  Mode GetDisplayMode() const;
-
   // --- Skipping. To the next choice, as the player asks; or a page that was read before, as the settings do.
   bool skips() const;
   bool skipping() const;  // or no wait is wanted now: effects show their end at once
@@ -39,12 +35,15 @@ class SceneRun {
   bool IsWaitInterrupted(int cuts) const;
   void SetSkip(bool on);  // to the next choice
   bool CancelSkip();      // of both kinds; true when skipping to the next choice was on
+  void AllowSkip();       // only what was read, when the player wants that
   void SetAutoPlay(bool on);
 
   // --- Waits.
-  // Frames pass until over() says so; `skippable` ones also end when the player skips or clicks.
+  // Frames pass until over() says so; `skippable` ones also end when the player clicks, and take no frame while he
+  // skips.
   template <class Over>
   int WaitUntil(Over over, bool skippable) {
+    if (skippable && skipping()) return kWaitCut;
     while (passFrame()) {
       if (over()) return kWaitOver;
       if (skippable && (skips() || IsWaitInterrupted(kByBoth))) return kWaitCut;

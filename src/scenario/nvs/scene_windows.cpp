@@ -116,10 +116,6 @@ void SceneWindows::createChoices(DrawList& list) {
 NvsTextWindow& SceneWindows::current() { return scene_.fonts.panelInUse ? *panel_ : *message_; }
 void SceneWindows::BeginPage() { scene_.fonts.ResetFonts(); }
 int SceneWindows::RunDeferred(std::string_view& text) { return scene_.interpreter.RunDeferred(text); }
-bool SceneWindows::marksPageEnd() const {
-  const SceneRun::Mode mode = scene_.run.GetDisplayMode();
-  return mode == SceneRun::Mode::kReading || mode == SceneRun::Mode::kAutoPlay;
-}
 
 // --- The player's settings.
 

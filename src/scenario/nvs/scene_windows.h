@@ -49,7 +49,6 @@ class SceneWindows : public PageOwner {
 
   void BeginPage() override;
   int RunDeferred(std::string_view& text) override;
-  bool marksPageEnd() const override;
 
   NvsScene& scene_;
   DibSurface cursors_[2];  // for reading and for auto play

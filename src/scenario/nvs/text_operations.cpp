@@ -17,12 +17,7 @@ int OpMessageId(Scene& scene, const Args& args) {
   run.messageId = args.number(0);
   run.read = scene.files.flags.TestFlag(run.messageId);
   if (!run.read) run.skipPage = false;
-  if (!run.read && scene.game.settings.config.skipButtonReadOnly) {
-    scene.run.CancelSkip();
-    scene.bar.SetButtonState(BarButton::kSkip, ButtonLight::kDisabled);
-  } else if (scene.bar.state(BarButton::kSkip) == ButtonLight::kDisabled) {
-    scene.bar.SetButtonState(BarButton::kSkip, ButtonLight::kEnabled);
-  }
+  scene.run.AllowSkip();
   return kSceneOk;
 }
 
