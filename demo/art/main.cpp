@@ -52,6 +52,7 @@ constexpr PictureItem kPictures[] = {
     {"CG/MASTER_SMILE", masterSmiling, kPerson},
     {"CG/MASTER_CALM", masterCalm, kPerson},
     {"CG/MASTER_QUIET", masterQuiet, kPerson},
+    {"CG/MASTER_BARE", masterWithoutGlasses, kPerson},
     {"CG/MASTER_WIDE", masterSurprised, kPerson},
     {"SYS/MS_FRM", messageWindow},
     {"SYS/MS_NAME", namePlate},

@@ -39,6 +39,7 @@ constexpr VoiceItem kAll[] = {
     {"MASTER_17", &kOldMan, "a ka ri wo . tsu ke te"},
     {"MASTER_18", &kOldMan, "ko re wa . ma da"},
     {"MASTER_19", &kOldMan, "hi za ga . yo ku na ta ra"},
+    {"MASTER_21", &kOldMan, "e e . ma te i ta hi to ga"},
     {"MASTER_20", &kOldMan, "a ka ri wa . tsu ke te"},
 };
 

@@ -17,6 +17,7 @@ struct Look {
   Mouth mouth = Mouth::kSmile;
   double brows = 0, browTilt = 0;  // raised by, and with the inner ends raised by
   double blush = 0.35, tilt = 0;
+  bool glasses = true;
 };
 
 constexpr double kSize = 0.9;
@@ -219,6 +220,19 @@ Canvas nagi(const Look& look) {
   return canvas;
 }
 
+void paintGlasses(Group& head) {
+  for (const double side : {-1.0, 1.0}) {
+    const double x = 280 + side * 36;
+    Shape ring = ellipse(x, 228, 26);
+    Shape hole = ellipse(x, 228, 23.4);
+    for (auto& outline : hole.outlines) std::reverse(outline.begin(), outline.end());
+    head.draw(ring.add(hole), rgb(0x4A3A2C));
+    head.draw(stroke({{x - 15, 219, 1}, {x - 10, 213, 3}, {x - 3, 209, 1}}), rgb(0xFFFFFF), 0.5);
+    head.draw(stroke({{x + side * 26, 225, 2.5}, {280 + side * 90, 218, 2.5}}), rgb(0x4A3A2C));
+  }
+  head.draw(stroke({{270, 225, 2.5}, {280, 221, 2.5}, {290, 225, 2.5}}), rgb(0x4A3A2C));
+}
+
 Canvas master(const Look& look) {
   Canvas canvas(kFigureWidth, kFigureHeight);
   const Color skin = rgb(0xEBC6A4), white = rgb(0xF3EFE6), coat = rgb(0x2B3A5C), deep = rgb(0x17203A),
@@ -338,17 +352,7 @@ Canvas master(const Look& look) {
                      {x(-1), 276, true}}),
              mix(white, rgb(0xB8C0CC), side < 0 ? 0 : 0.18), kInner);
   }
-  // Round glasses.
-  for (const double side : {-1.0, 1.0}) {
-    const double x = 280 + side * 36;
-    Shape ring = ellipse(x, 228, 26);
-    Shape hole = ellipse(x, 228, 23.4);
-    for (auto& outline : hole.outlines) std::reverse(outline.begin(), outline.end());
-    head.draw(ring.add(hole), rgb(0x4A3A2C));
-    head.draw(stroke({{x - 15, 219, 1}, {x - 10, 213, 3}, {x - 3, 209, 1}}), rgb(0xFFFFFF), 0.5);
-    head.draw(stroke({{x + side * 26, 225, 2.5}, {280 + side * 90, 218, 2.5}}), rgb(0x4A3A2C));
-  }
-  head.draw(stroke({{270, 225, 2.5}, {280, 221, 2.5}, {290, 225, 2.5}}), rgb(0x4A3A2C));
+  if (look.glasses) paintGlasses(head);
 
   // The cap.
   const Shape crown =
@@ -382,6 +386,9 @@ Canvas masterSmiling() { return master({.eyes = Eyes::kSmiling, .mouth = Mouth::
 Canvas masterCalm() { return master({.mouth = Mouth::kSmall, .blush = 0.2}); }
 Canvas masterQuiet() {
   return master({.eyes = Eyes::kClosed, .mouth = Mouth::kSmall, .browTilt = 4, .blush = 0.15, .tilt = 3});
+}
+Canvas masterWithoutGlasses() {
+  return master({.eyes = Eyes::kClosed, .mouth = Mouth::kSmile, .browTilt = 4, .tilt = 4, .glasses = false});
 }
 Canvas masterSurprised() { return master({.eyes = Eyes::kWide, .mouth = Mouth::kRound, .brows = 9, .blush = 0.25}); }
 

@@ -44,6 +44,7 @@ Canvas nagiQuiet();
 Canvas masterSmiling();
 Canvas masterCalm();
 Canvas masterQuiet();
+Canvas masterWithoutGlasses();
 Canvas masterSurprised();
 
 }  // namespace vn::demo
