@@ -59,34 +59,33 @@ void drops(Sound& sound, double seconds, int count, double lowest, double highes
   }
 }
 
-Sound rain(double seconds, double low, double high, double swell, uint32_t seed) {
-  Hiss left(seed), right(seed + 1);
-  Filter cut[] = {{Filter::kHigh, low}, {Filter::kHigh, low}, {Filter::kLow, high}, {Filter::kLow, high}};
-  return make(seconds, [&](double now) {
-    const double gust = 1 + swell * (noise(now / 1.7, 1, seed) - 0.5);
+// Rain as a hiss between two frequencies, and the drops that fall close by.
+struct Rain {
+  double low, high;
+  int drops;
+  double lowestDrop, highestDrop, loudness;
+  uint32_t seed;
+};
+Sound play(const Rain& rain) {
+  constexpr double kLong = 11, kGusts = 0.4;
+  Hiss left(rain.seed), right(rain.seed + 1);
+  Filter cut[] = {
+      {Filter::kHigh, rain.low}, {Filter::kHigh, rain.low}, {Filter::kLow, rain.high}, {Filter::kLow, rain.high}};
+  Sound sound = make(kLong, [&](double now) {
+    const double gust = 1 + kGusts * (noise(now / 1.7, 1, rain.seed) - 0.5);
     return Ears{gust * cut[2](cut[0](left())), gust * cut[3](cut[1](right()))};
   });
+  level(sound, 0.5);
+  drops(sound, kLong, rain.drops, rain.lowestDrop, rain.highestDrop, rain.loudness, rain.seed * 100);
+  sound = closed(sound, 1);
+  level(sound, 0.21);
+  return sound;
 }
 
 }  // namespace
 
-Sound rainOutside() {
-  Sound sound = rain(11, 500, 5200, 0.35, 11);
-  level(sound, 0.5);
-  drops(sound, 11, 900, 1100, 4200, 0.22, 100);
-  sound = closed(sound, 1);
-  level(sound, 0.21);
-  return sound;
-}
-
-Sound rainOnRoof() {
-  Sound sound = rain(11, 140, 1100, 0.4, 21);
-  level(sound, 0.5);
-  drops(sound, 11, 260, 320, 900, 0.25, 2000);
-  sound = closed(sound, 1);
-  level(sound, 0.21);
-  return sound;
-}
+Sound rainOutside() { return play({500, 5200, 900, 1100, 4200, 0.22, 11}); }
+Sound rainOnRoof() { return play({140, 1100, 260, 320, 900, 0.25, 21}); }
 
 Sound trainRunning() {
   // Two axles, a rail's length, two axles.

@@ -1,6 +1,7 @@
 #include "music.h"
 
 #include <cmath>
+#include <stdexcept>
 #include <string>
 
 #include "score.h"
@@ -20,9 +21,13 @@ Piece perform(std::initializer_list<Part> parts, double beatsPerMinute, const Ha
   const double beat = 60 / beatsPerMinute;
   Sound first, again;
   double leadIn = 0, loop = 0;
+  const auto count = [](double& length, double played) {
+    if (length != 0 && length != played) throw std::runtime_error("the players do not end together");
+    length = played;
+  };
   for (const Part& part : parts) {
-    leadIn = play(first, part.voice, part.close, play(first, part.voice, part.leadIn, 0, beat), beat);
-    loop = play(again, part.voice, part.close, play(again, part.voice, part.loop, 0, beat), beat);
+    count(leadIn, play(first, part.voice, part.close, play(first, part.voice, part.leadIn, 0, beat), beat));
+    count(loop, play(again, part.voice, part.close, play(again, part.voice, part.loop, 0, beat), beat));
   }
   // Heard twice: the second time begins with the echoes of the first.
   const double start = std::round(leadIn * beat * kRate) / kRate, length = std::round(loop * beat * kRate) / kRate;
@@ -67,7 +72,7 @@ std::string joined(std::initializer_list<std::string_view> parts) {
 
 Piece theme() {
   const std::string melody = joined({kThemeA, kThemeClose, kThemeB}), waltz = joined({kWaltzA, kWaltzClose, kWaltzB}),
-                    harmony = joined({kHarmonyA, kHarmonyClose, kHarmonyB}), rest = joined({"-:48 ", "-:36 "});
+                    harmony = joined({kHarmonyA, kHarmonyClose, kHarmonyB});
   return perform({{{piano, 0.62, 0.1, 0, 1.25}, "-:2 A5 | F#5:3 | -:2 A5 | D5:3 | ", melody, kThemeClose},
                   {{piano, 0.36, -0.15, 0, 2.2}, "-:12 ", waltz, kWaltzClose},
                   {{pad, 0.30, 0, 0, 1}, "-:6 D4+F#4:6 ", harmony, kHarmonyClose},

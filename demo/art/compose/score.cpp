@@ -13,8 +13,7 @@ static double pitchOf(std::string_view name) {
   constexpr std::string_view kSteps = "C D EF G A B";
   const size_t step = kSteps.find(name.at(0));
   if (step == std::string_view::npos) throw std::runtime_error("not a note: " + std::string(name));
-  const bool sharp = name.size() > 2 && name[1] == '#', flat = name.size() > 2 && name[1] == 'b';
-  return static_cast<double>(step) + sharp - flat + 12 * (name.back() - '0' + 1);
+  return static_cast<double>(step) + (name[1] == '#') + 12 * (name.back() - '0' + 1);
 }
 
 double play(Sound& sound, const Voice& voice, std::string_view notes, double beat, double beatSeconds) {

@@ -206,24 +206,13 @@ void Canvas::fillAll(const Paint& paint, double strength, Blend blend) {
   }
 }
 
-void Canvas::draw(const Canvas& other, int x, int y, double strength) {
-  const auto part = static_cast<float>(strength);
-  for (int row = std::max(0, y); row < std::min(height, y + other.height); ++row) {
-    for (int column = std::max(0, x); column < std::min(width, x + other.width); ++column) {
-      const Color over = other.pixels[size_t(row - y) * other.width + (column - x)];
-      Color& under = pixels[size_t(row) * width + column];
-      const float rest = 1 - over.a * part;
-      under = {under.r * rest + over.r * part, under.g * rest + over.g * part, under.b * rest + over.b * part,
-               under.a * rest + over.a * part};
-    }
+void Canvas::draw(const Canvas& other) {
+  for (size_t i = 0; i < pixels.size(); ++i) {
+    const Color over = other.pixels[i];
+    Color& under = pixels[i];
+    const float rest = 1 - over.a;
+    under = {under.r * rest + over.r, under.g * rest + over.g, under.b * rest + over.b, under.a * rest + over.a};
   }
-}
-
-Canvas Canvas::mirrored() const {
-  Canvas result(width, height);
-  for (int row = 0; row < height; ++row)
-    std::copy_n(&pixels[size_t(row) * width], width, &result.pixels[size_t(height - 1 - row) * width]);
-  return result;
 }
 
 Canvas Canvas::blurred(double radiusX, double radiusY) const {
@@ -238,25 +227,6 @@ Canvas Canvas::blurred(double radiusX, double radiusY) const {
     for (int column = 0; radiusY > 0 && column < width; ++column) {
       const auto place = [&](int i) -> float& { return result.pixels[size_t(i) * width + column].*part; };
       blurLine(height, radiusY, from, to, place, [&](int i, float v) { place(i) = v; });
-    }
-  }
-  return result;
-}
-
-Mask Canvas::mask() const {
-  Mask result(0, 0, width, height);
-  for (size_t i = 0; i < pixels.size(); ++i) result.cover[i] = pixels[i].a;
-  return result;
-}
-
-Canvas Canvas::scaledDown(int by) const {
-  Canvas result(width / by, height / by);
-  const auto part = 1.0f / static_cast<float>(by * by);
-  for (int row = 0; row < result.height * by; ++row) {
-    for (int column = 0; column < result.width * by; ++column) {
-      const Color from = pixels[size_t(row) * width + column];
-      Color& to = result.pixels[size_t(row / by) * result.width + column / by];
-      to = {to.r + from.r * part, to.g + from.g * part, to.b + from.b * part, to.a + from.a * part};
     }
   }
   return result;

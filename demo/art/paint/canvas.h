@@ -77,11 +77,8 @@ class Canvas {
     fill(Mask(shape), paint, strength, blend);
   }
   void fillAll(const Paint& paint, double strength = 1, Blend blend = Blend::kOver);
-  void draw(const Canvas& other, int x = 0, int y = 0, double strength = 1);
-  Canvas mirrored() const;  // top to bottom
+  void draw(const Canvas& other);  // of the same size
   Canvas blurred(double radiusX, double radiusY) const;
-  Mask mask() const;  // its alpha
-  Canvas scaledDown(int by) const;
 
   gamekit::Picture picture() const;  // with a little noise against steps in soft gradients
 
