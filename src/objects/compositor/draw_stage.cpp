@@ -203,7 +203,14 @@ int DrawStage::InvalidateAll() {
 void DrawStage::ClearDirty() {
   for (DrawList* list : {&mainList, secondList()}) {
     if (!list) continue;
-    for (const DrawListEntry& entry : list->entries()) entry.node->SetDirty(false);
+    for (DrawListEntry& entry : list->entries_) {
+      if (!entry.node->IsDirty()) continue;
+      entry.node->SetDirty(false);
+      // Whoever draws the target instead may have the node at its new place by then, or not.
+      Rect place = entry.node->GetDestRect();
+      if (!target() || !target()->ClipToClip(place)) continue;
+      entry.lastRect = entry.lastRect ? entry.lastRect->united(place) : place;
+    }
   }
   dirty_.Clear();
 }

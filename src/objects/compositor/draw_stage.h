@@ -36,7 +36,9 @@ class DrawStage : public Watched {
   int SetTarget(DibSurface* target, bool invalidate);  // 0; 1: null or no pixels
 
   // --- Background: an image, or else a colour (0xAARRGGBB; on surfaces of 8 bits the index is the red value).
-  // Pixel (x, y) of the image is seen at the stage's corner. Null: no image, but the colour. False: no pixels in it.
+  // Pixel (x, y) of the image is seen at the stage's corner. Beside the image, and where its colour key is, the target
+  // keeps what it shows: the edge of a shaking picture stays unseen. Null: no image, but the colour. False: no pixels
+  // in it.
   bool SetBackgroundImage(DibSurface* image, int32_t x, int32_t y, bool invalidate);
   void SetBackgroundColor(uint8_t red, uint8_t green, uint8_t blue, bool invalidate);
   void SetBackgroundColorValue(uint32_t color, bool invalidate);

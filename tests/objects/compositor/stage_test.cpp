@@ -116,6 +116,24 @@ TEST_F(StageTest, DrawsOnlyWhatHasChanged) {
   EXPECT_EQ(stage.Compose(), -1);
 }
 
+TEST_F(StageTest, ForgottenChangesLeaveNoTrail) {
+  Panel panel(0x112233);
+  panel.SetBounds(2, 2, 0, 0);
+  stage.mainList.Insert(&panel, 0, 0);
+  for (const bool drawnOtherwise : {false, true}) {
+    composed();
+    panel.MoveBy(3, 0);
+    stage.ClearDirty();
+    if (drawnOtherwise) stage.ComposeInto(&screen, 0, 0, true);
+    panel.MoveBy(0, 3);
+    composed();
+    DibSurface whole;
+    whole.Create(10, 10, 32, kPlainSurface);
+    stage.ComposeInto(&whole, 0, 0, true);
+    EXPECT_EQ(pixelsOf(screen), pixelsOf(whole)) << drawnOtherwise;
+  }
+}
+
 TEST_F(StageTest, BackgroundsAreStretchedAndTurnedOnce) {
   DibSurface image, small;
   image.Create(10, 10, 32, kPlainSurface);
