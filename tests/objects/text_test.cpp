@@ -300,12 +300,15 @@ TEST_F(IconTest, CellsBecomeIconsOfTwoSets) {
                         {0, 32, 32, 1},
                         {1, 0, 32, 1},
                         {1, 32, -1, 1},
-                        {1, 48, 32, 1},
                         {1, 256, 32, 1},
                         {INT32_MAX, 32, 32, 1}}) {
     EXPECT_EQ(font.LoadIconSet(host, "ICONS.BMP", c.count, c.width, c.height, c.which), 2);
     EXPECT_EQ(valueOf(0), -1);
   }
+  font.SetGlyphFormat(k65Levels);
+  ASSERT_EQ(font.LoadIconSet(host, "ICONS.BMP", 3, 48, 32, 1), 0);  // of which two fit into a row
+  EXPECT_EQ(valueOf(2), 5);
+  font.SetGlyphFormat(kHardGlyphs);
   makeSheet(128, 96);
   ASSERT_EQ(font.LoadIconSet(host, "ICONS.BMP", 4, 32, 32, 3), 0);
   EXPECT_EQ(valueOf(0), 9);  // a full first set leaves a row between them

@@ -11,7 +11,7 @@ int IconGlyphSet::Load(YgpPluginHost& host, std::string_view name, int32_t count
   DibSurface sheet;
   if (sheet.LoadImage8(host, name, kPlainSurface) != 0) return 1;
   Clear();
-  if (count < 1 || cellWidth < 1 || cellHeight < 1 || sheet.GetWidth() % cellWidth != 0) return 2;
+  if (count < 1 || cellWidth < 1 || cellHeight < 1 || cellWidth > sheet.GetWidth()) return 2;
   cellWidth_ = cellWidth;
   cellHeight_ = cellHeight;
 
@@ -30,6 +30,10 @@ int IconGlyphSet::Load(YgpPluginHost& host, std::string_view name, int32_t count
       y += cellHeight;
     }
     for (int32_t n = 0; n < count; ++n) {
+      if (x > sheet.GetWidth() - cellWidth) {  // what is left of the row is no cell
+        x = 0;
+        y += cellHeight;
+      }
       if (y > sheet.GetHeight() - cellHeight) {
         Clear();
         return 2;
