@@ -86,7 +86,7 @@ template <class Test>
 int32_t KeyBindingTable::first(int32_t first, int32_t count, Test test) const {
   const int64_t all = static_cast<int64_t>(actions_.size());
   const int64_t end = count == 0 ? all : std::min(all, int64_t{first} + count);
-  for (int64_t action = first; action < end; action++) {
+  for (int64_t action = std::max(first, 0); action < end; action++) {
     if (test(static_cast<int32_t>(action))) return static_cast<int32_t>(action);
   }
   return -1;

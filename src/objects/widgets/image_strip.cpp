@@ -108,7 +108,7 @@ void ImageStrip::DrawCell(int32_t cell, Sprite* destination) {
 }
 
 void ImageStrip::DrawEnd(Sprite* destination) {
-  if (endMode_ <= 0) return DrawCell(-endMode_, destination);
+  if (endMode_ <= 0) return DrawCell(clampTo32(-int64_t{endMode_}), destination);
   if (endMode_ == 1) return;
   if (DibSurface* surface = destination ? destination->image() : target_.get()) restoreBackground(*surface);
   tell(destination);

@@ -16,7 +16,7 @@ int SurfaceObjectBase::showFile(const StagePlace& place, std::string_view name, 
   if (look.keyY >= 0) {
     surface_.SetColorKeyAt(look.keyX, look.keyY);
   } else if (look.keyX != -1) {
-    surface_.SetColorKeyRGB(look.keyX >> 16 & 255, look.keyX >> 8 & 255, look.keyX & 255);
+    surface_.SetRawColorKey(static_cast<uint32_t>(look.keyX));
   }
   const int code = showFrames(place, &surface_, frames, look);
   if (code == 0) imageName_ = file;
@@ -25,7 +25,7 @@ int SurfaceObjectBase::showFile(const StagePlace& place, std::string_view name, 
 
 int SurfaceObjectBase::showImage(const StagePlace& place, DibSurface* image, int32_t frames, const PictureLook& look) {
   startAnew(place);
-  return image->GetPixels() ? showFrames(place, image, frames, look) : fail(1);  // it may have been the object's own
+  return image->GetPixels() ? showFrames(place, image, frames, look) : fail(-1);  // it may have been the object's own
 }
 
 int SurfaceObjectBase::showFrames(const StagePlace& place, DibSurface* image, int32_t frames, const PictureLook& look) {

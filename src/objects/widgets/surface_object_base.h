@@ -16,8 +16,8 @@ enum class ButtonState : uint8_t { kNormal, kHover, kPressed, kDisabled };
 struct PictureLook {
   int32_t x = 0, y = 0;
   uint8_t blendMethod = 2, opacity = 255;
-  // The colour key of a loaded picture: the pixel at this point; or, with a negative y, the colour x (0xRRGGBB); -1,
-  // -1: as it is.
+  // The colour key of a loaded picture: the pixel at this point; or, with a negative y, the pixel value x; -1, -1: as
+  // it is.
   int32_t keyX = -1, keyY = -1;
 };
 
@@ -54,7 +54,7 @@ class SurfaceObjectBase : public DrawnObject {
   virtual int32_t shownFrame() const = 0;
   virtual bool showsPress() const = 0;  // there is a frame for it
 
-  // 0; 1: the image has gone; 2: it cannot be loaded; -1: it cannot be shown. After a failure the object is empty.
+  // 0; 2: it cannot be loaded; -1: it cannot be shown. After a failure the object is empty.
   int showFile(const StagePlace& place, std::string_view name, int32_t frames, const PictureLook& look);
   int showImage(const StagePlace& place, DibSurface* image, int32_t frames, const PictureLook& look);
   int showFrames(const StagePlace& place, DibSurface* image, int32_t frames, const PictureLook& look);

@@ -17,8 +17,8 @@ class SurfaceSprite : public SurfaceObjectBase {
   struct Frames {
     bool disabled = false, pressed = false;
   };
-  // All set-ups may be repeated. 0; 1: no list, name or image; 2: no picture could be made; -1: it cannot be shown.
-  // After a failure the object is empty.
+  // All set-ups may be repeated. 0; 1: no list, name or image, and nothing has changed; 2: no picture could be made;
+  // -1: it cannot be shown. After these the object is empty.
   int LoadImage(const StagePlace& place, std::string_view name, Frames frames, const PictureLook& look);
   int SetImageRef(const StagePlace& place, DibSurface* image, Frames frames, const PictureLook& look);
   // A width or height of 0 goes by the text. Without a font DrawFace paints the face, and 1 is also for a side below 8.

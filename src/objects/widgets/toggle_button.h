@@ -24,8 +24,8 @@ class ToggleButton : public SurfaceObjectBase {
     ToggleButton* leader = nullptr;  // of the group that a radio button joins; null: it begins one
     Out target;                      // follows the state: 0, 1 checked, 2 disabled
   };
-  // 0; 1: no list, name or image, or no such type; 2: the image cannot be loaded; -1: it cannot be shown. After a
-  // failure the button is empty.
+  // 0; 1: no list, name or image, or no such type, and nothing has changed; 2: the image cannot be loaded; -1: it
+  // cannot be shown. After these the button is empty.
   int CreateFromFile(const StagePlace& place, std::string_view name, const Kind& kind, const PictureLook& look);
   int CreateFromImage(const StagePlace& place, DibSurface* image, const Kind& kind, const PictureLook& look);
 

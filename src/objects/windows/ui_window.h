@@ -58,8 +58,8 @@ class UiWindow : public UiWindowBase {
   // Writes the first character and takes it off the text; without a font it is only taken off. What follows it in the
   // text decides, too, whether the line ends: give as much as there is.
   int PutCharacter(std::string_view& text, DibSurface* target = nullptr);
-  // A picture in the line. Its colour key: the pixel at (keyX, keyY), or, with a negative y, the colour x; -1, -1: as
-  // it is. 2: it cannot be loaded.
+  // A picture in the line. Its colour key: the pixel at (keyX, keyY), or, with a negative y, the pixel value x; -1,
+  // -1: as it is. 2: it cannot be loaded.
   int PutPicture(std::string_view name, int32_t keyX, int32_t keyY);
   // Upright letters and numbers across a column. 2: there are no columns; 3: no font or no text.
   int DrawUprightRun(std::string_view text);

@@ -63,7 +63,7 @@ int UiWindow::PutPicture(std::string_view name, int32_t keyX, int32_t keyY) {
   if (keyY >= 0) {
     picture.SetColorKeyAt(keyX, keyY);
   } else if (keyX != -1) {
-    picture.SetRawColorKey(static_cast<uint32_t>(keyX) & 0xFFFFFF);
+    picture.SetRawColorKey(static_cast<uint32_t>(keyX));
   }
   const bool breaks = layout.wrap && along(pen_) > wrapLimit_;
   if (breaks && NewLine() != 0) return 1;
