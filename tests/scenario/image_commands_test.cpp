@@ -105,5 +105,60 @@ TEST_F(ImageCommands, AScreenFadesToItsNextPage) {
   EXPECT_EQ(shownAfter(0), 0xFFFFFFFF);
 }
 
+// Each turn does something to two of six objects, some of which are gone or of the wrong kind.
+TEST_F(ImageCommands, ObjectsMayGoAtAnyTime) {
+  auto font = std::make_unique<GlyphFont>(game.fonts.platform);
+  font->SetFont(14, false, false, sjis("ＭＳ ゴシック"));
+  game.fonts.defaultFont = font.get();
+  const int32_t fading = game.run(R"(
+    local objects[6]
+    local turns = 0
+    while turns < 20000 {
+      local at = objects + Random(6) * 4
+      local one = at[0]
+      local other = objects[Random(6)]
+      local what = Random(12)
+      turns += 1
+      if GetWidth(one) == 0 {
+        if what < 5 {
+          at[0] = CreateOverlayCanvas(30, 20, 32, 2)
+        } else if what < 7 {
+          at[0] = CreateCanvas(30, 20, 32, 1)
+        } else if what == 7 {
+          at[0] = CreateCanvasImage(30, 20, 32, Random(3))
+        } else if what == 8 {
+          at[0] = CreateSurface(30, 20, 8 + Random(2) * 24, Random(4))
+        } else if what == 9 {
+          at[0] = CreateSurfaceLike(other, Random(8))
+        } else if what == 10 {
+          at[0] = CreateTextImage("山", 0)
+        } else {
+          at[0] = GetCanvasSnapshot(other)
+        }
+      } else if what < 2 {
+        DestroyObject(at)
+      } else if what == 2 {
+        SetScreenImage(one)
+      } else if what == 3 {
+        PairCanvas(one, other)
+        StartCanvasTransition(one, "cross", Random(3), Random(2), 1 + Random(200))
+      } else if what == 4 {
+        PairCanvas(one, other)
+        StartCanvasTransition(one, "rule", Random(3), Random(2), 1 + Random(200), objects[Random(6)], 32)
+      } else if what == 5 {
+        SwapPairedPages(one, Random(4))
+      } else if what == 6 {
+        FillObject(one, Random(256), Random(256), Random(256))
+      } else if what == 7 and Random(50) == 0 {
+        DestroyAllObjects()
+      } else {
+        yield
+        retNvsExp += IsCanvasTransitionRunning(GetScreenImage())
+      }
+    }
+  )");
+  EXPECT_GT(fading, 100);  // frames of a transition on the screen
+}
+
 }  // namespace
 }  // namespace vn
