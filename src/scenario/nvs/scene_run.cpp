@@ -315,8 +315,10 @@ int SceneRun::WaitChoice() {
   scene_.bar.screen().SetEnabled(false);  // keys go from choice to choice
   choices.Show(true);
   showBar();
+  const auto first = std::ranges::find(choices.items(), false, &ChoiceItem::disabled) - choices.items().begin();
   Point place;
-  if (choices.GetItemPointerPos(0, place) && MovePointerTo(place) != kWaitOver) return kSceneUnwinds;
+  if (choices.GetItemPointerPos(static_cast<int32_t>(first), place) && MovePointerTo(place) != kWaitOver)
+    return kSceneUnwinds;
   if (!std::exchange(resuming_, false) && game.settings.config.saveAtChoices) logMissing("saving at choices");
 
   const auto count = static_cast<int32_t>(choices.items().size());
