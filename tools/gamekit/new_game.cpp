@@ -53,7 +53,7 @@ while answer == 0 and NvsStartFrame(0, 0, 0) == 0 and NvsRunScript(0, "START") =
 }
 end
 )";
-constexpr char kFirstScene[] = R"(// A line of text is a line of text; an empty line ends the page.
+constexpr char kFirstScene[] = R"(// A line of text is a line of text; an empty line ends the page. tools/gamekit/scene.h tells the rest.
 
 【だれか】「はじめまして。
 　ここから、あなたの物語がはじまります」
