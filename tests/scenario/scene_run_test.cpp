@@ -182,6 +182,11 @@ TEST(SceneRun, ChoicesCanBeClosedAndAreRemembered) {
   game.scene("A", "[MarkChoice 0]\n? 一\n? 二\n\n終わり");
   bool marked = false;
   std::string history;
+  game.at(480, [&] {
+    Point second;
+    game.game->scene->windows.choices().GetItemPointerPos(1, second);
+    EXPECT_EQ(game.pointer.position(), second);
+  });
   game.at(496, [&] { game.tap(kDown); });  // the first one that can be chosen
   game.at(528, [&] { game.tap(SceneReader::kDecideKey); });
   game.at(2000, [&] {
