@@ -409,6 +409,19 @@ struct ChoiceTest : WindowTest {
   }
 };
 
+// In texts that are drawn at once, too: only a number makes it an icon.
+TEST_F(ChoiceTest, AnAtSignIsALetter) {
+  for (const char* text : {"a@b", "a@@b"}) {
+    ChoiceItem item;
+    item.text = text;
+    ASSERT_EQ(menu.AddItem(item), 0);
+  }
+  EXPECT_EQ(pixelsOf(*menu.ItemImage(0)), pixelsOf(*menu.ItemImage(1)));
+  create({640, 200});
+  window.DrawString("a@b@", 0, 0);
+  EXPECT_EQ(window.pen().x, 8 + 4 * 12);
+}
+
 TEST_F(ChoiceTest, StandsAroundItsMiddle) {
   for (int i = 0; i < 3; ++i) add();
   EXPECT_EQ(menu.GetHeight(), 68);

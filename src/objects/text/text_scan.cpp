@@ -47,4 +47,12 @@ WrittenGlyph writtenGlyphAt(std::string_view text, size_t at) {
   return {"@@", end < text.size() && text[end] == '@' ? size_t{2} : size_t{1}, '@'};
 }
 
+std::string writtenText(std::string_view text) {
+  std::string written;
+  for (WrittenGlyph glyph; (glyph = writtenGlyphAt(text)).length != 0; text.remove_prefix(glyph.length)) {
+    written += glyph.text;
+  }
+  return written;
+}
+
 }  // namespace vn

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 namespace vn {
@@ -26,5 +27,6 @@ struct WrittenGlyph {
   uint16_t code = 0;      // of the character; 0: an icon
 };
 WrittenGlyph writtenGlyphAt(std::string_view text, size_t at = 0);
+std::string writtenText(std::string_view text);  // the same of a whole text that is drawn at once
 
 }  // namespace vn

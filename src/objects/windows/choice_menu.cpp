@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "objects/text/text_scan.h"
+
 namespace vn {
 
 namespace {
@@ -123,6 +125,7 @@ void ChoiceMenu::drawText(int32_t index) {
   const ChoiceLook look = item.disabled ? ChoiceLook::kDisabled
                           : before      ? ChoiceLook::kChosenBefore
                                         : ChoiceLook::kNormal;
+  const std::string text = writtenText(item.text);
   const uint32_t color = font_->textColor, top = font_->gradientTop(), bottom = font_->gradientBottom();
   const bool gradient = font_->gradientOn();
   for (int32_t cell = 0; cell < count; ++cell) {
@@ -132,7 +135,7 @@ void ChoiceMenu::drawText(int32_t index) {
     if (gradient) font_->SetGradient(true, ink.top, ink.bottom);
     const Point shift = shown.pressed && cell == 2 ? pressedOffset_ : Point();
     font_->DrawString(&picture, cell * size.width + textArea_.left + textOffset_.x + shift.x,
-                      textArea_.top + textOffset_.y + shift.y, item.text);
+                      textArea_.top + textOffset_.y + shift.y, text);
   }
   font_->textColor = color;
   if (gradient) font_->SetGradient(true, top, bottom);

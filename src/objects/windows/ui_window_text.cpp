@@ -47,7 +47,7 @@ int UiWindow::PutCharacter(std::string_view& text, DibSurface* target) {
 }
 
 void UiWindow::writeRuby(Point place, int32_t advance, DibSurface* target) {
-  const std::string text = std::exchange(ruby_, {});
+  const std::string text = writtenText(std::exchange(ruby_, {}));
   if (!rubyFont_) return;
   const int32_t before = (advance - rubyFont_->MeasureString(text).size.width) / 2;
   const int32_t beside = layout.rubyGap + rubyFont_->height();
@@ -88,9 +88,10 @@ int UiWindow::DrawUprightRun(std::string_view text) {
   if (font_->SetFaceName(face.substr(face.starts_with('@') ? 1 : 0)) != 0 || font_->SetEscapement(0) != 0) return 3;
   startItemRect();
   lastCharacter_ = 0;
-  const int32_t width = font_->MeasureString(text).size.width;
+  const std::string written = writtenText(text);
+  const int32_t width = font_->MeasureString(written).size.width;
   Rect drawn;
-  font_->DrawString(&canvas_, pen_.x - ((lineHeight_ + width) >> 1), pen_.y, text, &drawn);
+  font_->DrawString(&canvas_, pen_.x - ((lineHeight_ + width) >> 1), pen_.y, written, &drawn);
   tellSprite(drawn);
   font_->SetFaceName(face);
   font_->SetEscapement(angle);
@@ -105,7 +106,7 @@ void UiWindow::DrawString(std::string_view text, int32_t x, int32_t y) {
   const Point place = textPlace();
   Rect drawn;
   Point end = place;
-  font_->DrawString(&canvas_, place.x, place.y, text, &drawn, &end);
+  font_->DrawString(&canvas_, place.x, place.y, writtenText(text), &drawn, &end);
   tellSprite(drawn);
   lastCharacter_ = 0;
   advancePen(along(end) - along(place));
@@ -119,7 +120,7 @@ void UiWindow::movePenTo(const Rect& box) {
 
 void UiWindow::DrawStringAligned(std::string_view text, uint8_t alignment) {
   if (!font_) return;
-  const Size size = font_->MeasureString(text).size;
+  const Size size = font_->MeasureString(writtenText(text)).size;
   const Rect area{margins_.left - insets_.left, margins_.top - insets_.top,
                   size_.width - margins_.right + insets_.right, size_.height - margins_.bottom + insets_.bottom};
   const auto placeIn = [&](int32_t from, int32_t to, int32_t length) {
@@ -146,7 +147,7 @@ void UiWindow::DrawStringSpread(std::string_view text, const Rect& rect) {
   for (size_t at = 0, length; (length = writtenGlyphAt(text, at).length) != 0; at += length) ++count;
   const int32_t length = static_cast<int32_t>(vertical_ ? area.height() : area.width());
   const int32_t cell = font_->height();
-  const int32_t free = length - font_->MeasureString(text).size.width, gap = free / (count + 1);
+  const int32_t free = length - font_->MeasureString(writtenText(text)).size.width, gap = free / (count + 1);
   const int32_t before = (free - gap * (count + 1)) / 2 + gap;
   if (vertical_) {
     movePenTo(Rect::at(area.left + (area.width() - cell) / 2, area.top + before, cell, 0));
