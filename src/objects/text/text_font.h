@@ -1,5 +1,5 @@
 // A font as scripts, windows and scenes see it: a face, its size, and how text in it looks. GlyphFont draws the game's
-// text, GdiTextFont imitates the text of the old system. Whoever made a font owns it; everybody else refers to it
+// text, GdiTextFont whole strings as a system draws them. Whoever made a font owns it; everybody else refers to it
 // weakly, since scripts destroy fonts at any time.
 #pragma once
 
