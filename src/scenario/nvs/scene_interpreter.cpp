@@ -5,6 +5,7 @@
 #include "platform/encoding.h"
 #include "platform/log.h"
 #include "scenario/engine/game.h"
+#include "scenario/engine/player_input.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/scene_operations.h"
 
@@ -58,6 +59,8 @@ bool SceneInterpreter::gather(std::string_view text) {
   gathered.text += text;
   return gathered.text.size() <= kLongestPage;
 }
+
+bool SceneInterpreter::skipsWaits() const { return chain_ != 0 || scene_.run.skips() || IsSkipKeyDown(scene_.game); }
 
 int SceneInterpreter::Execute() {
   if (!scene_.files.running()) return kSceneNotOpen;

@@ -47,11 +47,11 @@ class SceneInterpreter {
   int Defer(int operation, std::initializer_list<SceneArg> arguments);  // 0
 
   // --- The skip chain: once the player has cut a wait short, the waits that follow directly are skipped, too. Finishes
-  // at once when the wait can be skipped and the chain runs; else waits. `wait` answers 0 when it ran out, 1 when it
-  // was cut short, below 0 to unwind.
+  // at once when the wait can be skipped and the chain runs, or the player skips, so that no wait takes a frame then;
+  // else waits. `wait` answers 0 when it ran out, 1 when it was cut short, below 0 to unwind.
   template <class Finish, class Wait>
   int FinishOrWait(bool skippable, Finish finish, Wait wait) {
-    if (skippable && chain_) {
+    if (skippable && skipsWaits()) {
       ++chain_;
       finish();
       return kSceneOk;
@@ -70,6 +70,7 @@ class SceneInterpreter {
   ByteReader reader() const;
   void moveTo(const ByteReader& in);
   bool gather(std::string_view text);
+  bool skipsWaits() const;
 
   // These answer what Execute ends with; nothing: the text goes on at the cursor.
   std::optional<int> runCommand(ByteReader in);

@@ -97,11 +97,11 @@ int SceneRun::WaitTask(const Weak<TimedTask>& task, bool skippable) {
 int SceneRun::WaitTime(uint32_t milliseconds, bool skippable) {
   if (skips()) return kWaitCut;
   Stopwatch watch;
-  while (!IsSkipKeyDown(scene_.game) && watch.Elapsed() <= milliseconds) {
-    if (!passFrame()) return kWaitUnwinds;
+  while (passFrame()) {
+    if (watch.Elapsed() > milliseconds || IsSkipKeyDown(scene_.game)) return kWaitOver;
     if (skippable && IsWaitInterrupted(kByClick)) return kWaitCut;
   }
-  return kWaitOver;
+  return kWaitUnwinds;
 }
 
 int SceneRun::WaitTimeFixed(uint32_t milliseconds) {

@@ -39,11 +39,9 @@ class SceneRun {
   void SetAutoPlay(bool on);
 
   // --- Waits.
-  // Frames pass until over() says so; `skippable` ones also end when the player clicks, and take no frame while he
-  // skips.
+  // Frames pass until over() says so; `skippable` ones also end when the player skips or clicks.
   template <class Over>
   int WaitUntil(Over over, bool skippable) {
-    if (skippable && skipping()) return kWaitCut;
     while (passFrame()) {
       if (over()) return kWaitOver;
       if (skippable && (skips() || IsWaitInterrupted(kByBoth))) return kWaitCut;

@@ -137,7 +137,7 @@ void SceneTransitions::FinishScreenTransition() {
 }
 
 int SceneTransitions::WaitScreenTransition(bool skippable) {
-  if (scene_.state.run.endlessQuake || (!drawing() && scene_.run.skipping())) {
+  if (scene_.state.run.endlessQuake) {
     FinishScreenTransition();
     return kWaitOver;
   }
