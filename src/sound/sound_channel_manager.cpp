@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "platform/log.h"
 #include "sound/sound_system.h"
 
 namespace vn {
@@ -239,8 +240,9 @@ int SoundChannelManager::SetChannelKind(int index, uint8_t kind) {
 
 int SoundChannelManager::LoadChannel(int index, std::string_view name, uint8_t loadMode, bool streamed) {
   SoundChannelSlot* channel = GetChannel(index);
-  if (!channel || name.empty()) return 1;
   const std::string fileName(name);  // it may be the channel's own
+  if (!channel) logWarning("There is no sound channel " + std::to_string(index) + " for " + fileName);
+  if (!channel || name.empty()) return 1;
   UnloadChannel(index);
   const int place = placeOf(channel->kind);
   const int level = place > 0 && loadLevel[place] >= 0 ? loadLevel[place] : loadLevel[0];

@@ -136,6 +136,14 @@ TEST(SceneRun, AVoiceBelongsToItsPage) {
   EXPECT_TRUE(after);
 }
 
+TEST(SceneRun, GamesLearnWhyTheyStaySilent) {
+  Voices game;
+  game.variables += "SetSoundChannelCount(4)\n";
+  game.every([&] { game.click(); });
+  game.read("A");
+  EXPECT_NE(game.log.find("There is no sound channel 6 for VOICE\\YMD_1.OGG"), std::string::npos) << game.log;
+}
+
 TEST(SceneRun, AutoPlayWaitsForTheVoice) {
   Voices game;
   game.settings.config.autoPlayWait = 100;
