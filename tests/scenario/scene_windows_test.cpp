@@ -56,6 +56,21 @@ TEST_F(SceneWindowsTest, ThePictureCanBeSeenAlone) {
   EXPECT_EQ(game.told(), "あいうえお 16\nかきくけこ 1536\n");
 }
 
+TEST_F(SceneWindowsTest, WhatTheSceneHasHiddenStaysHidden) {
+  game.scene("A", "あい\n\n[FadeWindow 0, 1]\n? はい\n? いいえ");
+  game.add("Config1", "yield");
+  game.at(300, [&] { game.click(); });
+  press(700, BarButton::kHideWindow);
+  game.at(900, [&] { EXPECT_FALSE(scene().windows.choices().IsVisible()); });
+  game.at(1000, [&] { game.click(); });
+  press(1200, BarButton::kSettings);
+  for (const uint32_t time : {1100, 1900}) {
+    game.at(time, [&] { EXPECT_TRUE(!message().IsVisible() && scene().windows.choices().IsVisible()); });
+  }
+  game.at(2000, [&] { game.framesLeft = 0; });
+  game.read("A");
+}
+
 // When the player wants it so.
 TEST_F(SceneWindowsTest, TheBarAppearsUnderThePointer) {
   game.settings.config.hideFrameAtBottom = 1;

@@ -211,10 +211,20 @@ BarResult ButtonBar::BarAction(int32_t action) {
   }
 }
 
+// The scene itself may have hidden the text of the last page.
+bool ButtonBar::textStands() const { return scene_.state.run.waiting || scene_.windows.message().IsVisible(); }
+
+int ButtonBar::bringBack(bool text, uint32_t milliseconds) {
+  if (text) return scene_.windows.FadeMessageWindow(true, milliseconds, true);
+  scene_.windows.ShowMessageWindow(true, true);
+  scene_.windows.SetWindowVisible(false, 0);
+  return 0;
+}
+
 // Until the player has seen enough of the picture.
 BarResult ButtonBar::hideWindow() {
   Game& game = scene_.game;
-  const bool barShown = shown_;
+  const bool barShown = shown_, text = textStands();
   game.channels.PlayChannel(kSystemSound, false);
   scene_.windows.ShowMessageWindow(false, true);
   bool enough = false;
@@ -227,7 +237,7 @@ BarResult ButtonBar::hideWindow() {
   game.channels.PlayChannel(kSystemSound, false);
   scene_.run.EndVoiceWait();
   scene_.run.CancelSkip();
-  scene_.windows.ShowMessageWindow(true, true);
+  bringBack(text, 0);
   ShowButtonBar(barShown, false);
   return BarResult::kKeepWaiting;
 }
@@ -254,6 +264,7 @@ BarResult ButtonBar::openSettings() {
   constexpr uint32_t kTime = 100;
   ScriptMemory& memory = scene_.game.world.memory;
   const SceneLinks& links = scene_.links;
+  const bool text = textStands();
   scene_.run.BeginMenuPause();
   if (scene_.windows.FadeMessageWindow(false, kTime, true) < 0) return BarResult::kUnwinds;
   if (links.saveScreenMode) {
@@ -265,7 +276,7 @@ BarResult ButtonBar::openSettings() {
   bool changed = false;
   for (const Address link : links.settingsChanged) changed |= link && memory.word(link) != 0;
   if (changed) scene_.windows.Redraw();
-  if (scene_.windows.FadeMessageWindow(true, kTime, true) < 0) return BarResult::kUnwinds;
+  if (bringBack(text, kTime) < 0) return BarResult::kUnwinds;
   scene_.run.EndMenuPause();
   if (!scene_.state.run.choosing) scene_.run.AllowSkip();
   return BarResult::kKeepWaiting;

@@ -72,6 +72,8 @@ class ButtonBar {
 
  private:
   int32_t keyAction() const;  // a BarButton, or -1
+  bool textStands() const;
+  int bringBack(bool text, uint32_t milliseconds);  // what was hidden for a while. 0; -1 unwind
   BarResult hideWindow();
   BarResult openSaveScreen(bool save);
   BarResult openSettings();
