@@ -98,6 +98,15 @@ TEST_F(SceneWindowsTest, WindowsFade) {
   EXPECT_EQ(levels.back(), 255);
 }
 
+// What is there already stays as it is meanwhile.
+TEST_F(SceneWindowsTest, TheBarFadesAlsoWithoutTheWindow) {
+  game.scene("A", "あい\n\n[FadeWindow 0, 160][FadeWindow 0, 320, 1]");
+  game.at(300, [&] { game.click(); });
+  game.at(640, [&] { EXPECT_TRUE(!message().IsVisible() && scene().bar.shown()); });
+  game.read("A");
+  EXPECT_GT(game.time(), 780u);
+}
+
 TEST_F(SceneWindowsTest, GamesWithoutPicturesCanBeRead) {
   SceneReader plain;
   plain.scene("A", "あいう\n\nえお\n? はい\n? いいえ");

@@ -152,12 +152,13 @@ void SceneWindows::ShowMessageWindow(bool show, bool withBar) {
 
 int SceneWindows::FadeMessageWindow(bool show, uint32_t milliseconds, bool withBar) {
   constexpr int32_t kOpaque = 255;
+  const bool text = show != message_->IsVisible(), bar = withBar && show != scene_.bar.shown();
   const auto setOpacity = [&](int32_t opacity) {
-    message_->SetOpacity(static_cast<uint8_t>(opacity));
-    if (withBar) scene_.bar.SetOpacity(static_cast<uint8_t>(opacity));
+    if (text) message_->SetOpacity(static_cast<uint8_t>(opacity));
+    if (bar) scene_.bar.SetOpacity(static_cast<uint8_t>(opacity));
   };
   int result = kWaitOver;
-  if (milliseconds > 0 && show != message_->IsVisible() && !scene_.run.skipping()) {
+  if (milliseconds > 0 && (text || bar) && !scene_.run.skipping()) {
     if (show) {
       ShowMessageWindow(true, withBar);
       setOpacity(0);
