@@ -111,7 +111,12 @@ int layout(Arguments arguments) {
     if (readYmgHeader(data, header) != kYgpDone) throw std::runtime_error(picture + " is no picture of the engine");
     return Size{header.width, header.height};
   };
-  writeFile(files[1], makeLayout(std::string(asText(readFile(files[0]))), sizeOf));
+  const std::string source(asText(readFile(files[0])));
+  try {
+    writeFile(files[1], makeLayout(source, sizeOf));
+  } catch (const std::runtime_error& error) {
+    throw std::runtime_error(files[0] + ", " + error.what());
+  }
   return 0;
 }
 
