@@ -36,12 +36,11 @@ int FrameLoop::RunFrame() {
   return late >= 1 && late <= 4 ? static_cast<int>(late) : -1;
 }
 
-// Scripts that loop on waits without ever yielding would never learn that they must end.
+// Scripts may tidy up behind a wait that was given up. Those that go on from wait to wait as if nothing had happened
+// load pictures and begin scenes meanwhile, before a window that stands still: they are left in the middle.
 int FrameLoop::refuse() {
-  constexpr int kPatience = 1000;
-  constexpr uint32_t kLongest = 3000;  // milliseconds, for loops that load and draw before each wait
-  if (refusals_ == 0) refusedSince_ = now();
-  if (++refusals_ >= kPatience || now() - refusedSince_ >= kLongest) app_.stop.Insist();
+  constexpr int kPatience = 10;
+  if (++refusals_ >= kPatience) app_.stop.Insist();
   return 0;
 }
 

@@ -30,7 +30,6 @@ class FrameLoop : public FrameRunner {
   GameApp& app_;
   uint64_t drawnAt_ = 0;  // ticks of the fine counter
   int refusals_ = 0;      // frames that were refused since the scripts last yielded
-  uint32_t refusedSince_ = 0;
 };
 
 }  // namespace vn

@@ -216,6 +216,32 @@ TEST_F(ProgramTest, TheTitleComesBackFromAnyDepth) {
   EXPECT_EQ(shown, (std::vector<uint32_t>{0x000100, 0xFF0200}));
 }
 
+// A story that goes on from scene to scene and never yields, whatever becomes of them.
+TEST_F(ProgramTest, AStoryThatNeverYieldsEndsSoon) {
+  const std::string variables = R"(
+    system begun
+    SetSystemDataName("SYSTEM.DAT")
+    LoadSystemData()
+  )";
+  game.scripts["MAIN"] = variables + R"(
+    while 1 {
+      begun += 1
+      NvsStartFrame(0, 0, 0)
+      NvsRunScript(0, "TALK")
+    }
+  )";
+  game.scenes["TALK"] = "Good evening.";
+  program.endAt(500);
+  EXPECT_EQ(program.play(), 0);
+  game.scripts["MAIN"] = variables + "FillObject(GetScreenImage(), 0, 0, begun)\n while 1 { yield }";
+  uint32_t begun = 0;
+  program.at(100, [&] { begun = program.pixel(); });
+  program.endAt(200);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_GT(begun, 0u);
+  EXPECT_LT(begun, 20u);
+}
+
 // Where the player's files lie by save mode.
 TEST_F(ProgramTest, EverySaveModeHasItsFolders) {
   game.texts.name = sjis("冬の駅");

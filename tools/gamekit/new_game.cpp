@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "gamekit/gamekit.h"
-#include "gamekit/script.h"
+#include "gamekit/scene.h"
 #include "gamekit/window_pictures.h"
 #include "platform/encoding.h"
 
@@ -35,6 +35,13 @@ void writeGame(const std::string& folder, const NewGame& game) {
     writeFile(folder + "/source/" + name + ".script", asBytes(source));
   }
   for (const auto& [name, data] : project.build()) writeFile(folder + "/SCRIPT/" + name, data);
+  std::map<std::string, SceneFile> scenes;
+  for (const auto& [name, source] : game.scenes) {
+    scenes[name] = makeScene(project, name + ".scene", source);
+    writeFile(folder + "/source/" + name + ".scene", asBytes(source));
+    writeFile(folder + "/SCRIPT/" + name + ".TOB", scenes[name].data);
+  }
+  if (!scenes.empty()) writeFile(folder + "/SCRIPT/NVS_INIT.DAT", sceneList(scenes));
   writeFile(folder + "/SCRIPT/YX_APP.SYS", writeAppFile(game.settings.app));
   writeFile(folder + "/SCRIPT/YX_APP.INF", writeInfoFile(game.texts));
   writeFile(folder + "/USER.CFG", writeUserFile(game.settings, ""));
@@ -53,7 +60,8 @@ while answer == 0 and NvsStartFrame(0, 0, 0) == 0 and NvsRunScript(0, "START") =
 }
 end
 )";
-constexpr char kFirstScene[] = R"(// A line of text is a line of text; an empty line ends the page. tools/gamekit/scene.h tells the rest.
+constexpr char kFirstScene[] =
+    R"(// A line of text is a line of text; an empty line ends the page. tools/gamekit/scene.h tells the rest.
 
 【だれか】「はじめまして。
 　ここから、あなたの物語がはじまります」
@@ -62,20 +70,18 @@ constexpr char kFirstScene[] = R"(// A line of text is a line of text; an empty 
 ? おわり
 )";
 
-int scene(Arguments arguments);
-
 int newGame(Arguments arguments) {
   NewGame game;
   game.scripts["MAIN"] = kFirstMain;
+  game.scenes["START"] = kFirstScene;
   if (const std::string title = arguments.value("--title"); !title.empty())
     game.texts.name = game.texts.title = fromUtf8(title);
   const std::string folder = arguments.files(1)[0];
   if (std::filesystem::exists(folder) && !std::filesystem::is_empty(folder))
     throw std::runtime_error(folder + " exists already");
   writeGame(folder, game);
-  writeFile(folder + "/source/START.scene", asBytes(kFirstScene));
   for (const auto& [name, data] : drawWindowPictures()) writeFile(folder + "/SYS/" + name, data);
-  return scene(Arguments({folder + "/source", folder + "/SCRIPT"}));
+  return 0;
 }
 
 }  // namespace vn::gamekit

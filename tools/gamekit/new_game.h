@@ -13,11 +13,12 @@ struct NewGame {
   GameTexts texts{.name = "New game", .title = "New game"};
   Settings settings;                           // `app` and what the player begins with
   std::map<std::string, std::string> scripts;  // sources by name; without MAIN, a screen of one colour
+  std::map<std::string, std::string> scenes;   // sources by name
 
   NewGame();
 };
 
-// Fills the folder, in which the scripts' sources lie in "source".
+// Fills the folder, in which the sources lie in "source".
 void writeGame(const std::string& folder, const NewGame& game);
 
 }  // namespace vn::gamekit
