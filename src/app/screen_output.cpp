@@ -42,10 +42,11 @@ void ScreenOutput::ShowDrawn() {
   show(true);
 }
 
-// A still picture costs nothing: the window keeps it. Then only the time that showing it would take must pass.
+// A still picture costs nothing: the window keeps it, and draws its menu itself. Then only the time that showing the
+// picture would take must pass.
 void ScreenOutput::show(bool changed) {
   const auto blanks = static_cast<uint64_t>(std::max(0, timing_.blanksToWait()));
-  if (changed || window_.menuOpen()) {
+  if (changed) {
     timing_.Presented(window_.present(static_cast<int32_t>(blanks)));
   } else if (blanks > 0) {
     sleepUntil(shownAt_ + blanks * kTicksPerSecond / static_cast<uint64_t>(std::max(1, window_.refreshRate())));

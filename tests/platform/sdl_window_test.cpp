@@ -253,7 +253,7 @@ TEST_F(SdlWindowTest, ATerminationSignalAnswersWithCancelAndTheCloseButtonWaits)
     SDL_PushEvent(&close);
     SDL_Delay(50);
     EXPECT_FALSE(screen_.find(kMarkedButton).empty());
-    kill(getpid(), SIGTERM);
+    kill(getpid(), SIGHUP);  // ends in SIGTERM
   });
   BoxRequest request;
   request.buttons = Buttons::kOkCancel;

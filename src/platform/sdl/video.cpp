@@ -33,6 +33,9 @@ bool waitForSize(SDL_Window* window, Size size) {
   return false;
 }
 
+// SDL answers to SIGINT and SIGTERM alone; a terminal that closes is no different.
+void endLikeSigterm(int) { raise(SIGTERM); }
+
 bool unmanaged() { return driverIs({"x11"}) && !desktopManagesWindows(); }
 
 }  // namespace
@@ -53,21 +56,12 @@ SdlLife::SdlLife() {
 #endif
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
   SDL_InitSubSystem(SDL_INIT_EVENTS);
-  // SDL answers to SIGINT and SIGTERM; a terminal that closes is no different. Who started us with the signal ignored
-  // wants it so.
-  struct sigaction quit, hangUp;
-  if (sigaction(SIGTERM, nullptr, &quit) == 0 && sigaction(SIGHUP, nullptr, &hangUp) == 0 &&
-      hangUp.sa_handler == SIG_DFL && quit.sa_handler != SIG_DFL && quit.sa_handler != SIG_IGN) {
-    sigaction(SIGHUP, &quit, nullptr);
-  }
+  // Who started us with the signal ignored wants it so.
+  if (signal(SIGHUP, endLikeSigterm) == SIG_IGN) signal(SIGHUP, SIG_IGN);
 }
 
 SdlLife::~SdlLife() {
-  struct sigaction quit, hangUp;
-  if (sigaction(SIGTERM, nullptr, &quit) == 0 && sigaction(SIGHUP, nullptr, &hangUp) == 0 &&
-      hangUp.sa_handler == quit.sa_handler) {
-    signal(SIGHUP, SIG_DFL);
-  }
+  if (signal(SIGHUP, SIG_DFL) == SIG_IGN) signal(SIGHUP, SIG_IGN);
   SDL_Quit();
 }
 
