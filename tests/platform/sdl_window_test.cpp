@@ -4,6 +4,7 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <filesystem>
 #include <fstream>
@@ -296,6 +297,23 @@ TEST_F(SdlWindowTest, AnotherThreadIsServedDuringDialogsAndRefusedAfterClosing) 
   while (!done) window().waitForEvent(100);
   window().close();
   game.join();
+}
+
+// In a process of its own: the desktop does not come back.
+TEST(SdlPlatform, TheEndOfTheDesktopIsTheEndOfTheSession) {
+  const auto logOff = [] {
+    std::optional<VirtualScreen> screen(std::in_place);
+    if (!screen->running()) _exit(0);
+    std::unique_ptr<Platform> platform = makeSdlPlatform();
+    Window& window = platform->window();
+    window.open({.title = {}, .client = {320, 240}, .position = {}});
+    screen.reset();
+    const auto ended = [](const WindowEvent& event) { return event.kind == WindowEvent::kSessionEnd; };
+    while (!std::ranges::any_of(window.takeEvents(), ended)) window.present(0);
+    platform.reset();
+    _exit(0);
+  };
+  EXPECT_EXIT(logOff(), testing::ExitedWithCode(0), "");
 }
 
 TEST(SdlPlatform, WithoutADisplayQuestionsAreRefused) {

@@ -5,6 +5,7 @@
 
 #include "platform/log.h"
 #include "platform/sdl/ui.h"
+#include "platform/sdl/x11_desktop.h"
 
 namespace vn {
 
@@ -66,10 +67,12 @@ std::unique_ptr<Screen> Screen::open(SDL_Window* window, Picture* picture) {
     SDL_DestroyWindow(window);
     return nullptr;
   }
+  surviveDesktopEnd(window);
   return std::unique_ptr<Screen>(new Screen(window, renderer, picture));
 }
 
 Screen::~Screen() {
+  if (desktopHasEnded()) return;
   dropTextures();
   SDL_DestroyRenderer(renderer_);
   SDL_DestroyWindow(window_);

@@ -62,7 +62,7 @@ SdlLife::SdlLife() {
 
 SdlLife::~SdlLife() {
   if (signal(SIGHUP, SIG_DFL) == SIG_IGN) signal(SIGHUP, SIG_IGN);
-  SDL_Quit();
+  if (!desktopHasEnded()) SDL_Quit();
 }
 
 bool startVideo() {

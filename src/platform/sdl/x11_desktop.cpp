@@ -1,13 +1,17 @@
 #include "platform/sdl/x11_desktop.h"
 
+#include <SDL_syswm.h>
 #include <X11/Xlib.h>
 
+#include <atomic>
 #include <memory>
 
 #include "platform/encoding.h"
 
 namespace vn {
 namespace {
+
+std::atomic<bool> ended = false;
 
 struct Disconnect {
   void operator()(Display* desktop) const { XCloseDisplay(desktop); }
@@ -36,6 +40,22 @@ std::string readProperty(const Desktop& desktop, ::Window window, const char* na
 void surviveDesktopErrors() {
   XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
 }
+
+void surviveDesktopEnd(SDL_Window* window) {
+  SDL_SysWMinfo info;
+  SDL_VERSION(&info.version);
+  if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return;
+  const auto quit = [](Display*, void*) {
+    ended = true;
+    SDL_Event event{};
+    event.type = SDL_QUIT;
+    SDL_PushEvent(&event);
+  };
+  XSetIOErrorHandler([](Display*) { return 0; });  // else it ends the program before the other is asked
+  XSetIOErrorExitHandler(info.info.x11.display, quit, nullptr);
+}
+
+bool desktopHasEnded() { return ended; }
 
 bool desktopManagesWindows() {
   const Desktop desktop(XOpenDisplay(nullptr));
