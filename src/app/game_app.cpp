@@ -5,6 +5,7 @@
 #include "app/start_up.h"
 #include "framework/idle_drawing.h"
 #include "platform/encoding.h"
+#include "platform/memory.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
@@ -34,6 +35,7 @@ GameServices GameApp::services() {
 }
 
 int GameApp::Run(const std::vector<std::string>& arguments) {
+  keepFreedMemory();
   const StartResult start = StartProgram(*this, arguments);
   if (start == kStarted) settings.user.gameThread ? playOnOwnThread() : play();
   end(start == kStarted);

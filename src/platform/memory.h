@@ -1,4 +1,4 @@
-// A range of address space that is committed piece by piece. Touching what is not committed ends the process.
+// Memory beyond the heap: a range of address space that is committed piece by piece, and blocks as large as pictures.
 #pragma once
 
 #include <cstddef>
@@ -6,6 +6,7 @@
 
 namespace vn {
 
+// Touching what is not committed ends the process.
 class ReservedMemory {
  public:
   explicit ReservedMemory(uint64_t size);
@@ -19,5 +20,14 @@ class ReservedMemory {
   uint8_t* base_ = nullptr;
   uint64_t size_ = 0;
 };
+
+// Blocks of a megabyte and more that come and go with the scenes. The first touch of new memory takes longer than
+// drawing on it, so some of those that are given back wait for the next one who asks. From any thread.
+constexpr size_t kLargeBlock = 1 << 20;
+uint8_t* takeLargeBlock(size_t size);  // zero-filled; null when memory is short
+void giveLargeBlock(uint8_t* block, size_t size);
+
+// Lets the heap, too, keep what is freed, for the same reason. Once, at the program's start.
+void keepFreedMemory();
 
 }  // namespace vn

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdlib>
 #include <memory>
 
 namespace vn {
@@ -17,16 +16,16 @@ class PixelStore {
   static constexpr int64_t kMaxBytes = int64_t{1} << 29;
 
   bool allocate(int64_t bytes);  // false, and empty, when it is too much or memory is short
-  void release();
+  void release() { data_.reset(); }
   uint8_t* data() const { return data_.get(); }
-  int64_t size() const { return size_; }
+  int64_t size() const { return data_ ? data_.get_deleter().size : 0; }
 
  private:
-  struct Free {
-    void operator()(void* block) const { std::free(block); }
+  struct Give {
+    int64_t size;
+    void operator()(uint8_t* block) const;
   };
-  std::unique_ptr<uint8_t, Free> data_;
-  int64_t size_ = 0;
+  std::unique_ptr<uint8_t, Give> data_{nullptr, Give{0}};
 };
 
 }  // namespace vn
