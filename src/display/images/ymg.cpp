@@ -53,6 +53,17 @@ struct Codes {
     cut = true;
     return 0;
   }
+  // `count` bytes, at most 3, as a little-endian number.
+  uint32_t next(unsigned count) {
+    uint32_t value = 0;
+    if (end - at >= 4) {
+      std::memcpy(&value, at, 4);
+      at += count;
+      return value & ((1u << 8 * count) - 1);
+    }
+    for (unsigned i = 0; i < count; ++i) value |= next() << 8 * i;
+    return value;
+  }
   // `count` literal bytes; null when there are fewer.
   const uint8_t* literals(size_t count) {
     if (static_cast<size_t>(end - at) < count) {
@@ -92,18 +103,18 @@ class Units {
   bool copy(size_t distance, size_t count) {
     if (distance - 1 >= static_cast<size_t>(at_ - begin_) || count > room()) return false;
     const Unit* from = at_ - distance;
-    if (distance >= count) {
+    // Most copies are short. One of a fixed length is faster; what it writes too much is written again by what follows.
+    constexpr size_t kShort = 16 / sizeof(Unit);
+    if (count <= std::min(distance, kShort) && room() >= kShort) {
+      std::array<Unit, kShort> units;
+      std::memcpy(units.data(), from, sizeof(units));
+      std::memcpy(at_, units.data(), sizeof(units));
+    } else if (distance >= count) {
       std::memcpy(at_, from, count * sizeof(Unit));
     } else {
       for (size_t i = 0; i < count; ++i) at_[i] = from[i];
     }
     at_ += count;
-    return true;
-  }
-  bool copyOne(size_t distance) {
-    if (distance - 1 >= static_cast<size_t>(at_ - begin_) || at_ == end_) return false;
-    *at_ = at_[-static_cast<ptrdiff_t>(distance)];
-    ++at_;
     return true;
   }
 
@@ -122,161 +133,124 @@ class Units {
   Unit *begin_, *at_, *end_;
 };
 
-// Bytes (palettes, indices, alpha). n and h are the code's low bits, d, l, m, v the bytes behind it:
-//   000nnnnn          n + 1 literals               1001hhhh d n  n + 4 from distance hd + 3
-//   001hhhhh l        hl + 33 literals             1010hhhh d    3 from distance hd + 3
-//   010nnnnn v        v n + 3 times                1011hhhh d    4 from distance hd + 3
-//   011hhhhh l v      v hl + 35 times              110ddddd      1 from distance d + 1
-//   1000nnnn d        n + 2 from distance d + 2    111ddddd      2 from distance d + 2; 0xFF ends the stream
-bool unpackByte(uint32_t code, Codes& codes, Units<uint8_t>& out) {
-  const uint32_t low5 = code & 0x1F, low4 = code & 0xF;
-  const auto wide = [&](uint32_t high) { return high << 8 | codes.next(); };
-  switch (code >> 4) {
-    case 0x0:
-    case 0x1:
-      return out.store(codes.literals(low5 + 1), low5 + 1);
-    case 0x2:
-    case 0x3: {
-      const uint32_t count = wide(low5) + 33;
-      return out.store(codes.literals(count), count);
-    }
-    case 0x4:
-    case 0x5:
-      return out.repeat(codes.literals(1), low5 + 3);
-    case 0x6:
-    case 0x7: {
-      const uint32_t count = wide(low5) + 35;
-      return out.repeat(codes.literals(1), count);
-    }
-    case 0x8:
-      return out.copy(codes.next() + 2, low4 + 2);
-    case 0x9: {
-      const uint32_t distance = wide(low4) + 3;
-      return out.copy(distance, codes.next() + 4);
-    }
-    case 0xA:
-      return out.copy(wide(low4) + 3, 3);
-    case 0xB:
-      return out.copy(wide(low4) + 3, 4);
-    case 0xC:
-    case 0xD:
-      return out.copyOne(low5 + 1);
-    default:
-      return out.copy(low5 + 2, 2);
-  }
+// Codes below 0x80 hold literals: single bytes (palettes, indices, alpha), or colours as blue, green and red. n and h
+// are the code's low bits, l and v the bytes behind it; x is 2 for bytes and 1 for colours:
+//   000nnnnn      n + 1 literals                  010nnnnn v      v n + 1 + x times
+//   001hhhhh l    hl + 33 literals                011hhhhh l v    v hl + 33 + x times
+template <class Unit>
+bool unpackLiterals(uint32_t code, Codes& codes, Units<Unit>& out) {
+  constexpr size_t kBytes = Units<Unit>::kBytes, kMoreTimes = kBytes == 1 ? 2 : 1;
+  const uint32_t low5 = code & 0x1F;
+  const size_t count = code & 0x20 ? (low5 << 8 | codes.next()) + 33 : low5 + 1;
+  if (code & 0x40) return out.repeat(codes.literals(kBytes), count + kMoreTimes);
+  return out.store(codes.literals(count * kBytes), count);
 }
 
-// The colour codes that copy a single pixel, 0xB0 to 0xFE: its distance is `base`, plus the byte behind the code times
-// `step` where there is one. r is counted in rows:
-//   10110ddd        distance d + 2                 11001100-11 d  distance hd + 2058
-//   10111hhh d      distance hd + 10               1101rrrr       r + 1 rows above
-//   110000hh r      hr + 16 rows above             1110rrrr       r + 1 rows above, one column to the left
-//   110001hh r      the same, one column left      1111rrrr       r + 1 rows above, one column to the right
-//   110010hh r      the same, one column right     11111111       ends the stream
-struct SinglePixel {
-  size_t base, step;
+// The other codes copy what is there already. They are most of a picture and follow each other without a pattern, so
+// they are read without branches: the distance is `base`, plus the first byte behind the code times `first`, plus the
+// second times `second`; the count is `least`, plus the bytes from bit `countAt` on.
+struct CopyCode {
+  uint32_t base, first = 0;
+  uint8_t bytes = 0, second = 0, least = 1, countAt = 24;
 };
-using SinglePixels = std::array<SinglePixel, 0xFF - 0xB0>;
+using CopyCodes = std::array<CopyCode, 0xFF - 0x80>;  // from 0x80 on; 0xFF ends the stream
 
-SinglePixels singlePixels(size_t width) {
-  SinglePixels table{};
-  for (size_t code = 0xB0; code < 0xFF; ++code) {
-    const size_t h = code & 3, rows = (code & 0xF) + 1;
-    SinglePixel& entry = table[code - 0xB0];
-    if (code < 0xB8)
-      entry = {(code & 7) + 2, 0};
+// Of bytes; d and c are the bytes behind the code:
+//   1000nnnn d      n + 2 from distance d + 2      1011hhhh d      4 from distance hd + 3
+//   1001hhhh d c    c + 4 from distance hd + 3     110nnnnn        1 from distance n + 1
+//   1010hhhh d      3 from distance hd + 3         111nnnnn        2 from distance n + 2
+CopyCodes copyCodesOfBytes() {
+  CopyCodes table{};
+  for (uint32_t code = 0x80; code < 0xFF; ++code) {
+    const uint32_t low5 = code & 0x1F, low4 = code & 0xF, far = low4 * 256 + 3;
+    CopyCode& entry = table[code - 0x80];
+    if (code < 0x90)
+      entry = {.base = 2, .first = 1, .bytes = 1, .least = static_cast<uint8_t>(low4 + 2)};
+    else if (code < 0xA0)
+      entry = {.base = far, .first = 1, .bytes = 2, .least = 4, .countAt = 8};
     else if (code < 0xC0)
-      entry = {(code & 7) * 256 + 10, 1};
-    else if (code < 0xC4)
-      entry = {(h * 256 + 16) * width, width};
-    else if (code < 0xC8)
-      entry = {(h * 256 + 16) * width + 1, width};
-    else if (code < 0xCC)
-      entry = {(h * 256 + 16) * width - 1, width};
-    else if (code < 0xD0)
-      entry = {h * 256 + 2058, 1};
+      entry = {.base = far, .first = 1, .bytes = 1, .least = static_cast<uint8_t>(code < 0xB0 ? 3 : 4)};
     else if (code < 0xE0)
-      entry = {rows * width, 0};
-    else if (code < 0xF0)
-      entry = {rows * width + 1, 0};
+      entry = {.base = low5 + 1};
     else
-      entry = {rows * width - 1, 0};
+      entry = {.base = low5 + 2, .least = 2};
   }
   return table;
 }
 
-// The other colour codes; a literal is blue, green, red:
-//   000nnnnn      n + 1 literals                  1000nnnn d      n + 1 from distance d + 2
-//   001hhhhh l    hl + 33 literals                1001hhhh d n    n + 1 from distance hd + 2
-//   010nnnnn v    v n + 2 times                   1010hhhh m d n  n + 1 from distance hmd + 4098
-//   011hhhhh l v  v hl + 34 times
-template <class Unit>
-bool unpackColors(uint32_t code, Codes& codes, Units<Unit>& out) {
-  const uint32_t low5 = code & 0x1F, low4 = code & 0xF;
-  const auto wide = [&](uint32_t high) { return high << 8 | codes.next(); };
-  switch (code >> 4) {
-    case 0x0:
-    case 0x1:
-      return out.store(codes.literals((low5 + 1) * 3), low5 + 1);
-    case 0x2:
-    case 0x3: {
-      const uint32_t count = wide(low5) + 33;
-      return out.store(codes.literals(count * 3), count);
-    }
-    case 0x4:
-    case 0x5:
-      return out.repeat(codes.literals(3), low5 + 2);
-    case 0x6:
-    case 0x7: {
-      const uint32_t count = wide(low5) + 34;
-      return out.repeat(codes.literals(3), count);
-    }
-    case 0x8:
-      return out.copy(codes.next() + 2, low4 + 1);
-    case 0x9: {
-      const uint32_t distance = wide(low4) + 2;
-      return out.copy(distance, codes.next() + 1);
-    }
-    default: {
-      const uint32_t distance = wide(wide(low4)) + 4098;
-      return out.copy(distance, codes.next() + 1);
-    }
+// Of colours; m, d, c and r are the bytes behind the code, and r counts rows of the picture:
+//   1000nnnn d      n + 1 from distance d + 2      110001hh r      the same, one column to the left
+//   1001hhhh d c    c + 1 from distance hd + 2     110010hh r      the same, one column to the right
+//   1010hhhh m d c  c + 1 from distance hmd + 4098 110011hh d      1 from distance hd + 2058
+//   10110nnn        1 from distance n + 2          1101nnnn        1 from n + 1 rows above
+//   10111hhh d      1 from distance hd + 10        1110nnnn        the same, one column to the left
+//   110000hh r      1 from hr + 16 rows above      1111nnnn        the same, one column to the right
+CopyCodes copyCodesOfColors(uint32_t width) {
+  CopyCodes table{};
+  for (uint32_t code = 0x80; code < 0xFF; ++code) {
+    const uint32_t low4 = code & 0xF, low3 = code & 7, high2 = (code & 3) * 256;
+    const uint32_t near = (low4 + 1) * width, far = (high2 + 16) * width;
+    CopyCode& entry = table[code - 0x80];
+    if (code < 0x90)
+      entry = {.base = 2, .first = 1, .bytes = 1, .least = static_cast<uint8_t>(low4 + 1)};
+    else if (code < 0xA0)
+      entry = {.base = low4 * 256 + 2, .first = 1, .bytes = 2, .countAt = 8};
+    else if (code < 0xB0)
+      entry = {.base = low4 * 65536 + 4098, .first = 256, .bytes = 3, .second = 1, .countAt = 16};
+    else if (code < 0xB8)
+      entry = {.base = low3 + 2};
+    else if (code < 0xC0)
+      entry = {.base = low3 * 256 + 10, .first = 1, .bytes = 1};
+    else if (code < 0xC4)
+      entry = {.base = far, .first = width, .bytes = 1};
+    else if (code < 0xC8)
+      entry = {.base = far + 1, .first = width, .bytes = 1};
+    else if (code < 0xCC)
+      entry = {.base = far - 1, .first = width, .bytes = 1};
+    else if (code < 0xD0)
+      entry = {.base = high2 + 2058, .first = 1, .bytes = 1};
+    else if (code < 0xE0)
+      entry = {.base = near};
+    else if (code < 0xF0)
+      entry = {.base = near + 1};
+    else
+      entry = {.base = near - 1};
   }
+  return table;
 }
 
-// Runs `step` on every code up to the end mark. True when all went well and the output is full.
-template <class Unit, class Step>
-bool unpack(ByteView& data, Units<Unit> out, Step step) {
+// Moves `data` behind the end mark. True when all went well and the output is full.
+template <class Unit>
+bool unpack(ByteView& data, Units<Unit> out, const CopyCodes& copies) {
   Codes codes(data);
   for (uint32_t code = codes.next(); code != 0xFF; code = codes.next()) {
-    if (!step(code, codes, out) || codes.cut) return false;
+    if (code < 0x80) {
+      if (!unpackLiterals(code, codes, out)) return false;
+    } else {
+      const CopyCode& copy = copies[code - 0x80];
+      const uint32_t more = codes.next(copy.bytes);
+      const size_t distance = copy.base + (more & 0xFF) * copy.first + (more >> 8 & 0xFF) * copy.second;
+      if (!out.copy(distance, copy.least + (more >> copy.countAt))) return false;
+    }
+    if (codes.cut) return false;
   }
   data = data.subspan(codes.at - data.data());
   return out.full();
 }
 
-template <class Unit>
-bool unpackColorStream(ByteView& data, Unit* pixels, size_t count, size_t width) {
-  const SinglePixels singles = singlePixels(width);
-  return unpack(data, Units<Unit>(pixels, count), [&](uint32_t code, Codes& codes, Units<Unit>& out) {
-    if (code < 0xB0) return unpackColors(code, codes, out);
-    const SinglePixel& single = singles[code - 0xB0];
-    return out.copyOne(single.base + (single.step ? codes.next() * single.step : 0));
-  });
-}
-
 }  // namespace
 
 bool unpackYmgBytes(ByteView& data, uint8_t* out, size_t count) {
-  return unpack(data, Units<uint8_t>(out, count), unpackByte);
+  static const CopyCodes copies = copyCodesOfBytes();
+  return unpack(data, Units<uint8_t>(out, count), copies);
 }
 
 bool unpackYmgColors(ByteView& data, uint32_t* pixels, size_t count, size_t width) {
-  return unpackColorStream(data, pixels, count, width);
+  return unpack(data, Units<uint32_t>(pixels, count), copyCodesOfColors(static_cast<uint32_t>(width)));
 }
 
 bool unpackYmgColors(ByteView& data, YmgColor* pixels, size_t count, size_t width) {
-  return unpackColorStream(data, pixels, count, width);
+  return unpack(data, Units<YmgColor>(pixels, count), copyCodesOfColors(static_cast<uint32_t>(width)));
 }
 
 }  // namespace vn
