@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t kRingSeconds = 4;
 constexpr uint32_t kPieces = 8;       // of the ring, each decoded at once
-constexpr uint32_t kFirstPieces = 2;  // decoded before the sound starts; the game waits for them
+constexpr uint32_t kFirstPieces = 1;  // decoded before the sound starts; the game waits for them
 constexpr uint32_t kLookEvery = 100;  // milliseconds between two looks at what has been played
 
 }  // namespace
