@@ -37,7 +37,7 @@ void WindowShell::EnableMenuCommand(MenuCommand command, bool enable) {
   if (std::exchange(menuEnabled_[static_cast<size_t>(command)], enable) != enable) updateMenu();
 }
 
-bool WindowShell::InvokeCommand(WindowCommand command, bool wait) {
+bool WindowShell::PostWindowCommand(WindowCommand command, bool wait) {
   const auto allowed = [&] {
     switch (command) {
       case WindowCommand::kSettings:

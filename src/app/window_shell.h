@@ -38,7 +38,7 @@ class WindowShell : public WindowCommands {
 
   void EnableMenuCommand(MenuCommand command, bool enable) override;
   bool IsMenuCommandEnabled(MenuCommand command) const override;
-  bool InvokeCommand(WindowCommand command, bool wait) override;
+  bool PostWindowCommand(WindowCommand command, bool wait) override;
   SystemDialog openDialog() const override { return openDialog_; }
   bool ShowMessageDialog(const MessageDialog& dialog) override;
   uint8_t fullScreenAvailability() const override;

@@ -53,8 +53,8 @@ TEST_F(WindowShellTest, TheMenuDoesWhatTheGameAllows) {
   program.at(350, [&] { EXPECT_FALSE(program.app->window.IsMenuCommandEnabled(MenuCommand::kTitle)); });
   choose(400, WindowCommand::kSave);
   choose(500, WindowCommand::kTitle);
-  program.at(600, [&] { EXPECT_TRUE(program.app->window.InvokeCommand(WindowCommand::kTitle, false)); });
-  program.at(600, [&] { EXPECT_FALSE(program.app->window.InvokeCommand(WindowCommand::kLoad, false)); });
+  program.at(600, [&] { EXPECT_TRUE(program.app->window.PostWindowCommand(WindowCommand::kTitle, false)); });
+  program.at(600, [&] { EXPECT_FALSE(program.app->window.PostWindowCommand(WindowCommand::kLoad, false)); });
   program.answers = {"no", "yes"};
   EXPECT_EQ(program.play(), 0);
   EXPECT_EQ(program.events, std::string(kTitle) + " [no]\n" + kTitle + " [yes]\n");

@@ -36,7 +36,7 @@ class PlainWindow : public WindowCommands {
  public:
   void EnableMenuCommand(MenuCommand command, bool enable) override { enabled[static_cast<int>(command)] = enable; }
   bool IsMenuCommandEnabled(MenuCommand command) const override { return enabled[static_cast<int>(command)]; }
-  bool InvokeCommand(WindowCommand command, bool) override {
+  bool PostWindowCommand(WindowCommand command, bool) override {
     invoked.push_back(command);
     return true;
   }

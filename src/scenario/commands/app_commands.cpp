@@ -191,7 +191,7 @@ int32_t CmdChangeScreenMode(Game& game, const Args& args) { return game.window.C
 int32_t CmdInvokeMenuCommand(Game& game, const Args& args) {
   const uint8_t command = args.byte(0);
   return command <= static_cast<uint8_t>(WindowCommand::kTitle) &&
-         game.window.InvokeCommand(static_cast<WindowCommand>(command), args.byte(1) != 0);
+         game.window.PostWindowCommand(static_cast<WindowCommand>(command), args.byte(1) != 0);
 }
 
 int32_t CmdGetSystemDialogState(Game& game, const Args&) { return static_cast<int32_t>(game.window.openDialog()); }

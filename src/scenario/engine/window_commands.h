@@ -11,7 +11,7 @@ namespace vn {
 enum class MenuCommand : uint8_t { kSettings, kSave, kLoad, kTitle, kScreenMode };
 constexpr int32_t kMenuCommandCount = 5;
 
-// What InvokeCommand asks for.
+// What PostWindowCommand asks for.
 enum class WindowCommand : uint8_t { kSettings, kSave, kLoad, kClose, kScreenMode, kVersion, kTitle };
 
 // The dialog of the program that is open.
@@ -32,7 +32,7 @@ class WindowCommands {
   virtual void EnableMenuCommand(MenuCommand command, bool enable) = 0;  // also enables or greys the menu's items
   virtual bool IsMenuCommandEnabled(MenuCommand command) const = 0;
   // As if the player had chosen it. Without `wait` it happens with the next frame. False: refused.
-  virtual bool InvokeCommand(WindowCommand command, bool wait) = 0;
+  virtual bool PostWindowCommand(WindowCommand command, bool wait) = 0;
   virtual SystemDialog openDialog() const = 0;
   virtual bool ShowMessageDialog(const MessageDialog& dialog) = 0;  // true for "OK" and "はい"
 
