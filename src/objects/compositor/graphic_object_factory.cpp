@@ -51,6 +51,22 @@ ToggleButton* GraphicObjectFactory::CreateWidgetObjectFromImage(DibSurface* imag
   return keep(std::move(object), code);
 }
 
+UiWindow* GraphicObjectFactory::CreateUiWindow(Size size, Point at, GlyphFont* font, GlyphFont* rubyFont,
+                                               const TintLayers<std::string_view>& pictures, uint32_t priority) {
+  constexpr int kNoPictures = 1;
+  auto object = std::make_unique<UiWindow>(pictures_);
+  int code = object->LoadWindowPictures(pictures, true);
+  if (code == 0 || code == kNoPictures) code = object->Create(place(priority), size, at, font, rubyFont);
+  return keep(std::move(object), code);
+}
+
+ChoiceMenu* GraphicObjectFactory::CreateChoiceMenu(int32_t left, int32_t centreY, Size choice, int32_t lineGap,
+                                                   GlyphFont* font, uint32_t priority) {
+  auto object = std::make_unique<ChoiceMenu>(pictures_);
+  const int code = object->Init(place(priority), left, centreY, choice, lineGap, font);
+  return keep(std::move(object), code);
+}
+
 HotSpot* GraphicObjectFactory::CreateHotSpot(const Rect& bounds, Point centre, bool active, bool clickable) {
   auto object = std::make_unique<HotSpot>();
   const int code = object->Setup(bounds, centre, active, clickable, tag);

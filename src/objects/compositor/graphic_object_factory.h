@@ -10,6 +10,8 @@
 #include "objects/widgets/hot_spot.h"
 #include "objects/widgets/surface_sprite.h"
 #include "objects/widgets/toggle_button.h"
+#include "objects/windows/choice_menu.h"
+#include "objects/windows/ui_window.h"
 
 namespace vn {
 
@@ -22,7 +24,7 @@ class GraphicObjectFactory {
   // What new objects get.
   void SetStage(DrawStage* stage);
   DrawStage* stage() const { return stage_.get(); }  // null: none
-  bool useSecondList = false;  // of the stage, instead of the main list
+  bool useSecondList = false;                        // of the stage, instead of the main list
   int32_t tag = 0;
   uint32_t faceColor = 0xD4D0C8, tintColor = 0x400080FF;  // of text buttons, as SurfaceSprite has them
 
@@ -37,6 +39,12 @@ class GraphicObjectFactory {
                                    uint32_t priority);
   ToggleButton* CreateWidgetObjectFromImage(DibSurface* image, const ToggleButton::Kind& kind, const PictureLook& look,
                                             uint32_t priority);
+  // Pictures for the background are optional, but one that is named must be there. Without a frame the window then
+  // takes their size.
+  UiWindow* CreateUiWindow(Size size, Point at, GlyphFont* font, GlyphFont* rubyFont,
+                           const TintLayers<std::string_view>& pictures, uint32_t priority);
+  ChoiceMenu* CreateChoiceMenu(int32_t left, int32_t centreY, Size choice, int32_t lineGap, GlyphFont* font,
+                               uint32_t priority);
   HotSpot* CreateHotSpot(const Rect& bounds, Point centre, bool active, bool clickable);
 
   // Keeps an object that was set up with place(); `code` is what that answered. Null, and the object is gone, unless it
