@@ -74,6 +74,10 @@ struct Game : GameServices {
   // such script.
   int RestartMain(bool positive);
 
+  // The save file for the next load that names no slot of its own; empty: none.
+  void SetPendingLoadFile(std::string_view path) { pendingLoadFile_ = path; }
+  const std::string& pendingLoadFile() const { return pendingLoadFile_; }
+
   ScriptEngine scripts;
   int32_t restartEntry = 1;
 
@@ -105,6 +109,9 @@ struct Game : GameServices {
 
   SceneLinks sceneLinks;            // of scenes that begin from now on
   std::unique_ptr<NvsScene> scene;  // null: there is none
+
+ private:
+  std::string pendingLoadFile_;
 };
 
 }  // namespace vn
