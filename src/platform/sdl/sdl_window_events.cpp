@@ -7,6 +7,7 @@
 #include "platform/keys.h"
 #include "platform/placement.h"
 #include "platform/sdl/sdl_window.h"
+#include "platform/sdl/video.h"
 #include "platform/threads.h"
 
 namespace vn {
@@ -203,7 +204,7 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
       break;
     case SDL_WINDOWEVENT_MAXIMIZED:
       if (canMaximise_ && !fullScreen()) {
-        SDL_RestoreWindow(screen_->window());
+        unmaximise(screen_->window());
         push(WindowEvent::kMaximise);
       }
       break;

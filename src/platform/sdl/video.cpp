@@ -108,6 +108,21 @@ std::vector<Monitor> listMonitors() {
   return monitors;
 }
 
+void unmaximise(SDL_Window* window) {
+  SDL_RestoreWindow(window);
+  constexpr int kLongest = 200, kSettled = 12;
+  Size before;
+  for (int i = 0, same = 0; i < kLongest && same < kSettled; ++i) {
+    SDL_Delay(5);
+    SDL_PumpEvents();
+    Size now;
+    SDL_GetWindowSize(window, &now.width, &now.height);
+    const bool settled = now == before && (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) == 0;
+    same = settled ? same + 1 : 0;
+    before = now;
+  }
+}
+
 bool coverMonitor(SDL_Window* window, const Rect& bounds) {
   const Size size{static_cast<int32_t>(bounds.width()), static_cast<int32_t>(bounds.height())};
   if (unmanaged()) {
