@@ -77,7 +77,6 @@ void FrameLoop::waitForFrame() {
 void FrameLoop::drawFrame() {
   drawnAt_ = counter();
   app_.frameTasks.Tick(now());
-  app_.input.mouse.DrawImageCursor();
   app_.screen.ComposeFrame();
 }
 

@@ -60,7 +60,7 @@ class GameApp {
   FileSystem files{platform.disk(), platform.system()};
   InputManager input{platform.window()};
   KeyBindingTable keys{&input};
-  Messages messages{platform, input};
+  Messages messages{platform.dialogs()};
   SettingsStore store{files, messages};
   Settings& settings = store.settings;
   ProcessorInfo processor{};

@@ -11,7 +11,6 @@ VersionDialog::VersionDialog(GameApp& app)
     : app_(app), report_(SystemReport(app, app.settings.config.versionDetails != 0)) {}
 
 void VersionDialog::Run() {
-  const Messages::Modal modal(app_.messages);
   app_.platform.dialogs().sheet(sjis("バージョン情報"), "version", [this](Sheet& sheet) { Draw(sheet); });
 }
 

@@ -104,7 +104,6 @@ bool WindowShell::ask(SystemDialog dialog, const std::string& question) {
 }
 
 bool WindowShell::ShowMessageDialog(const MessageDialog& dialog) {
-  const Messages::Modal modal(app_.messages);
   const SystemDialog before = openDialog_;
   if (before == SystemDialog::kNone) openDialog_ = SystemDialog::kMessage;
   BoxRequest box{.title = dialog.caption.empty() ? app_.store.texts.name : dialog.caption,

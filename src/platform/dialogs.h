@@ -1,6 +1,7 @@
 // Questions to the player. A call returns the answer to a caller deep inside a script command: meanwhile events are
-// pumped, the last picture is redrawn and calls to the window thread are served, but no game frame runs. They work
-// before the main window exists. Never shown, closed or failed means "no" or "cancel". All text is code page 932.
+// pumped, the last picture is redrawn and calls to the window thread are served, but no game frame runs, and the pointer
+// shows whatever the game wants. They work before the main window exists. Never shown, closed or failed means "no" or
+// "cancel". All text is code page 932.
 #pragma once
 
 #include <cstdint>
