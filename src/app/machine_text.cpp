@@ -131,6 +131,7 @@ std::string rendererName(GameApp& app) {
   return window.isOpen() ? window.rendererName() : "";
 }
 
-const char* renderingMode(GameApp& app) { return rendererName(app) == "software" ? "HEL" : "HAL"; }
+bool drawsInHardware(GameApp& app) { return rendererName(app) != "software"; }
+const char* renderingMode(GameApp& app) { return drawsInHardware(app) ? "HAL" : "HEL"; }
 
 }  // namespace vn

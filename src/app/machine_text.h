@@ -38,6 +38,7 @@ std::string processLines(GameApp& app);
 
 // The renderer that shows the picture; empty without a window. One that needs no graphics card is called "software".
 std::string rendererName(GameApp& app);
+bool drawsInHardware(GameApp& app);
 const char* renderingMode(GameApp& app);  // "HAL" with a graphics card, "HEL" without
 
 }  // namespace vn

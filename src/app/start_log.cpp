@@ -122,6 +122,7 @@ void StartLog::WriteScreen() {
   } else {
     text += "< DirectDraw >\r\nDriver Name   : " + renderer + "\r\nDriver File   : Unknown\r\n";
     text += "Driver Version: Unknown\r\nDirectDraw    : " + std::string(renderingMode(app_));
+    text += "\r\nHAL StretchBlt: " + std::string(drawsInHardware(app_) ? "Yes" : "No ");
     text += "\r\nVideoMemory   : Unknown";
   }
   write(text + "\r\n\r\n\r\n");

@@ -37,6 +37,7 @@ std::string screenLines(GameApp& app) {
   text += "< DirectDraw >\r\nビデオカード      : " + renderer;
   text += "\r\nドライバファイル  : 不明\r\nドライバ Version  : 不明";
   text += "\r\n動作モード        : " + std::string(renderingMode(app));
+  text += "\r\nハードウェア拡縮  : " + std::string(onOff(drawsInHardware(app)));
   text += "\r\nVSync待ち描画     : " + std::string(onOff(app.timing.blanksToWait() > 0));
   return text + "\r\n\r\n";
 }

@@ -1,5 +1,7 @@
 #include "app/version_dialog.h"
 
+#include <algorithm>
+
 #include "app/game_app.h"
 #include "app/machine_text.h"
 #include "app/system_report.h"
@@ -56,10 +58,12 @@ void VersionDialog::copyReport() {
 }
 
 void VersionDialog::saveReport() {
+  std::string name = toUtf8(sjis("「") + app_.store.texts.name + sjis("」システム情報.txt"));
+  std::replace(name.begin(), name.end(), '/', '_');  // no folder
   const std::optional<std::string> path =
       app_.platform.dialogs().saveFile({.title = sjis("ログを保存"),
                                         .folder = app_.platform.system().specialFolder(SpecialFolder::kDocuments),
-                                        .name = toUtf8(sjis("「") + app_.store.texts.name + sjis("」システム情報.txt")),
+                                        .name = name,
                                         .filters = {{sjis("システム情報ファイル(*.TXT)"), "*.txt"}},
                                         .extension = "txt"});
   if (!path) return;

@@ -143,6 +143,7 @@ Driver Name   : offline
 Driver File   : Unknown
 Driver Version: Unknown
 DirectDraw    : HAL
+HAL StretchBlt: Yes
 VideoMemory   : Unknown
 
 
@@ -154,6 +155,7 @@ Driver Name   : offline
 Driver File   : Unknown
 Driver Version: Unknown
 DirectDraw    : HAL
+HAL StretchBlt: Yes
 VideoMemory   : Unknown
 
 

@@ -214,6 +214,17 @@ TEST_F(ProgramTest, TheTitleComesBackFromAnyDepth) {
   program.endAt(700);
   EXPECT_EQ(program.play(), 0);
   EXPECT_EQ(shown, (std::vector<uint32_t>{0x000100, 0xFF0200}));
+
+  game.scripts["MAIN"] = R"(
+    if ScriptBootFlg != 0 { end }
+    while 1 {
+      NvsStartFrame(0, 0, 0)
+      NvsRunScript(0, "TALK")
+    }
+  )";
+  game.scenes["TALK"] = "Good evening.";
+  program.at(300, [&] { program.app->stop.ReturnToTitle(); });
+  EXPECT_EQ(program.play(), 0);
 }
 
 // A story that goes on from scene to scene and never yields, whatever becomes of them.
