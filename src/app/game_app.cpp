@@ -35,7 +35,7 @@ GameServices GameApp::services() {
 }
 
 int GameApp::Run(const std::vector<std::string>& arguments) {
-  keepFreedMemory();
+  prepareHeap();
   const StartResult start = StartProgram(*this, arguments);
   if (start == kStarted) settings.user.gameThread ? playOnOwnThread() : play();
   end(start == kStarted);

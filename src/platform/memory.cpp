@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <mutex>
 #include <vector>
@@ -100,10 +101,16 @@ void giveLargeBlock(uint8_t* block, size_t size) {
   to.total += pages;
 }
 
-void keepFreedMemory() {
-  constexpr int kMostMapped = 32 << 20, kMostFree = 64 << 20;  // the first is as high as the heap allows
+void prepareHeap() {
+  constexpr int kMostMapped = 32 << 20, kStep = 64 << 20, kMostFree = 4 * kStep;  // the first is the highest allowed
   mallopt(M_MMAP_THRESHOLD, kMostMapped);
   mallopt(M_TRIM_THRESHOLD, kMostFree);
+  mallopt(M_TOP_PAD, kStep);
+  void* const first = std::malloc(kLargeBlock);  // now the heap has grown by a whole step
+  const uintptr_t begin = wholePages(reinterpret_cast<uintptr_t>(first));
+  const uintptr_t end = reinterpret_cast<uintptr_t>(sbrk(0));
+  if (begin < end) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
+  std::free(first);
 }
 
 }  // namespace vn

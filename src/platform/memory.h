@@ -27,7 +27,7 @@ constexpr size_t kLargeBlock = 1 << 20;
 uint8_t* takeLargeBlock(size_t size);  // zero-filled; null when memory is short
 void giveLargeBlock(uint8_t* block, size_t size);
 
-// Lets the heap, too, keep what is freed, for the same reason. Once, at the program's start.
-void keepFreedMemory();
+// Makes the heap the same: in huge pages, and keeping what is freed. Once, at the program's start.
+void prepareHeap();
 
 }  // namespace vn
