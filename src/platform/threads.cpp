@@ -26,6 +26,17 @@ RealClock::time_point programStart() {
 }
 const RealClock::time_point kStartOfProgram = programStart();  // as early as possible
 
+// Games seed their random numbers with the clock, mostly while they start: it must not begin alike each time. For weeks
+// it stays below the values that scripts take for negative.
+uint64_t firstTick() {
+  static const uint64_t tick = [] {
+    constexpr uint64_t kLatest = 1 << 28;  // milliseconds, three days
+    const auto moment = std::chrono::system_clock::now().time_since_epoch();
+    return std::chrono::duration_cast<std::chrono::milliseconds>(moment).count() % kLatest * kTicksPerMillisecond;
+  }();
+  return tick;
+}
+
 std::atomic<ThreadId> lastThread = 0;
 thread_local ThreadId thisThread = 0;
 
@@ -44,7 +55,7 @@ uint64_t counter() {
   const auto passed = std::chrono::duration_cast<std::chrono::nanoseconds>(RealClock::now() - programStart()).count();
   constexpr uint64_t kSecond = 1'000'000'000;
   const auto nanoseconds = static_cast<uint64_t>(passed);
-  return nanoseconds / kSecond * kTicksPerSecond + nanoseconds % kSecond * kTicksPerSecond / kSecond;
+  return firstTick() + nanoseconds / kSecond * kTicksPerSecond + nanoseconds % kSecond * kTicksPerSecond / kSecond;
 }
 
 uint32_t now() { return static_cast<uint32_t>(counter() / kTicksPerMillisecond); }

@@ -11,7 +11,7 @@
 
 namespace vn {
 
-// Milliseconds since the program's start. It wraps after 49 days: compare differences, never values.
+// Milliseconds; the first value differs from start to start. It wraps after 49 days: compare differences, never values.
 uint32_t now();
 // The fine counter. A millisecond, a sample at 44100 Hz and a sixtieth of a second are whole numbers of its ticks.
 constexpr uint64_t kTicksPerSecond = 4'410'000, kTicksPerMillisecond = kTicksPerSecond / 1000;
