@@ -19,7 +19,6 @@ enum StartResult : int {
   kNoCanvas = 7,
   kNoWindow = 11,
   kNoScreenMode = 12,
-  kNoDevices = 13,
   kScriptsFailed = 14,  // at the start or later
 };
 

@@ -26,6 +26,7 @@ bool WindowShell::Open() {
   updateMenu();
   if (!window.open(options)) return false;
   window.setMenuDelay(screen.menuRevealDelay);
+  window.setFilter(app_.settings.config.bilinearFilter ? Filter::kLinear : Filter::kNearest);
   return true;
 }
 
