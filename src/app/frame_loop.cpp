@@ -122,7 +122,7 @@ bool FrameLoop::returnToTitle() {
 
 bool FrameLoop::fail(const char* message) {
   app_.messages.Show(sjis(message), Icon::kError);
-  app_.stop.Fail(Failure::kScript);
+  app_.stop.Fail();
   return false;
 }
 

@@ -40,14 +40,14 @@ int GameApp::Run(const std::vector<std::string>& arguments) {
   if (start == kStarted) settings.user.gameThread ? playOnOwnThread() : play();
   end(start == kStarted);
   if (start == kOtherCopyRuns) return 0;
-  return start == kStarted && stop.failure() != Failure::kNone ? kScriptsFailed : start;
+  return start == kStarted && stop.failed() ? kScriptsFailed : start;
 }
 
 void GameApp::play() {
   if (StartScripts(*this) == kStarted)
     frames.RunGame();
   else
-    stop.Fail(Failure::kScript);
+    stop.Fail();
 }
 
 // The game's thread takes the window's events; this one does for it what only the window thread can.
@@ -68,9 +68,6 @@ void GameApp::playOnOwnThread() {
 // The window goes first. The game's own end writes what its scripts keep for good.
 void GameApp::end(bool started) {
   window.Close();
-  const Failure failure = stop.failure();
-  if (failure == Failure::kRestore) messages.Show(sjis("描画オブジェクトのリストアに失敗"), Icon::kError);
-  if (failure == Failure::kScreenMode) messages.Show(sjis("画面モード切替に失敗"), Icon::kError);
   passTasks.Clear();
   frameTasks.Clear();
   if (started) store.Save();
@@ -79,10 +76,6 @@ void GameApp::end(bool started) {
   IdleDrawing::SetTiming(nullptr);
   platform.system().keepAwake(false);
   platform.system().releaseSingleCopy();
-  if (failure == Failure::kRestore || failure == Failure::kScreenMode) {
-    const std::string code = std::to_string(static_cast<int>(failure));
-    messages.Show(sjis("予期せぬエラーが発生したため、強制終了しました。ErrorCode：") + code, Icon::kError);
-  }
 }
 
 }  // namespace vn
