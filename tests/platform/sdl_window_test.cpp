@@ -254,17 +254,19 @@ TEST_F(SdlWindowTest, ATerminationSignalAnswersWithCancelAndTheCloseButtonWaits)
     SDL_PushEvent(&close);
     SDL_Delay(50);
     EXPECT_FALSE(screen_.find(kMarkedButton).empty());
-    kill(getpid(), SIGHUP);  // ends in SIGTERM
+    kill(getpid(), SIGHUP);
   });
   BoxRequest request;
   request.buttons = Buttons::kOkCancel;
   EXPECT_FALSE(dialogs().box(request));
   player.join();
+  EXPECT_GT(alarm(100), 0u);  // rings when nobody takes the event
   std::vector<WindowEvent::Kind> ends;
   for (const WindowEvent& event : window().takeEvents()) {
     if (event.kind <= WindowEvent::kSessionEnd) ends.push_back(event.kind);
   }
   EXPECT_EQ(ends, (std::vector{WindowEvent::kClose, WindowEvent::kSessionEnd}));
+  EXPECT_EQ(alarm(0), 0u);
   EXPECT_FALSE(dialogs().box(request));  // no more questions
 }
 

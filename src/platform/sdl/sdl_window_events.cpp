@@ -1,4 +1,6 @@
 // The window's events: from SDL's queue to the menu, to an open dialog, or to the game.
+#include <unistd.h>
+
 #include <algorithm>
 #include <chrono>
 #include <utility>
@@ -52,7 +54,10 @@ int32_t buttonCode(uint8_t button) {
 std::vector<WindowEvent> SdlWindow::takeEvents() {
   if (calls_.here()) pump(0);
   const std::lock_guard lock(mutex_);
-  return std::exchange(events_, {});
+  std::vector<WindowEvent> events = std::exchange(events_, {});
+  const auto ends = [](const WindowEvent& event) { return event.kind == WindowEvent::kSessionEnd; };
+  if (std::any_of(events.begin(), events.end(), ends)) alarm(0);  // as video.cpp has set it: the program is well
+  return events;
 }
 
 bool SdlWindow::waitForEvent(uint32_t milliseconds) {

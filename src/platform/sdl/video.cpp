@@ -33,8 +33,16 @@ bool waitForSize(SDL_Window* window, Size size) {
   return false;
 }
 
-// SDL answers to SIGINT and SIGTERM alone; a terminal that closes is no different.
-void endLikeSigterm(int) { raise(SIGTERM); }
+// The signals that end a program become SDL's quit event. Who does not even take that event hangs, in a script that
+// never lets a frame pass: then the alarm ends the program.
+void (*quitEvent)(int) = nullptr;  // SDL's answer to a signal
+void endSession(int) {
+  constexpr unsigned kSeconds = 10;
+  alarm(kSeconds);
+  quitEvent(SIGTERM);
+}
+
+constexpr int kEndings[] = {SIGINT, SIGTERM, SIGHUP};
 
 bool unmanaged() { return driverIs({"x11"}) && !desktopManagesWindows(); }
 
@@ -56,12 +64,18 @@ SdlLife::SdlLife() {
 #endif
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
   SDL_InitSubSystem(SDL_INIT_EVENTS);
-  // Who started us with the signal ignored wants it so.
-  if (signal(SIGHUP, endLikeSigterm) == SIG_IGN) signal(SIGHUP, SIG_IGN);
+  quitEvent = signal(SIGTERM, SIG_DFL);
+  signal(SIGTERM, quitEvent);
+  if (quitEvent == SIG_IGN || quitEvent == SIG_DFL) return;
+  for (const int ending : kEndings) {  // who started us with one ignored wants it so
+    if (signal(ending, endSession) == SIG_IGN) signal(ending, SIG_IGN);
+  }
 }
 
 SdlLife::~SdlLife() {
-  if (signal(SIGHUP, SIG_DFL) == SIG_IGN) signal(SIGHUP, SIG_IGN);
+  for (const int ending : kEndings) {
+    if (signal(ending, SIG_DFL) == SIG_IGN) signal(ending, SIG_IGN);
+  }
   if (!desktopHasEnded()) SDL_Quit();
 }
 
