@@ -4,6 +4,7 @@
 
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
+#include "framework/still_member.h"
 #include "platform/offline/offline.h"
 
 namespace vn {
@@ -178,26 +179,10 @@ TEST_F(Input, ChangesBindings) {
 }
 
 // A display member with frames of 10 pixels, the first at (5, 7).
-struct TestPicture : RegistryMember, PointerPicture {
-  uint8_t GetKind() const override { return 0; }
-  int32_t GetX() const override { return place.x; }
-  int32_t GetY() const override { return place.y; }
-  bool SetPosition(int32_t x, int32_t y) override {
-    place = {x, y};
-    return true;
-  }
-  bool SetSize(int32_t, int32_t) override { return false; }
-  bool SetSizeAndPosition(int32_t, int32_t, int32_t, int32_t) override { return false; }
-  bool MoveBy(int32_t, int32_t) override { return false; }
-  bool HitTest(int32_t, int32_t, bool) const override { return false; }
-  bool Intersects(const RegistryMember&) const override { return false; }
-  bool GetBounds(Rect&) const override { return false; }
-  int Draw(PixelSurface&, const Rect&) override { return 0; }
-  int Restore() override { return 0; }
+struct TestPicture : StillMember, PointerPicture {
   bool HasPicture() const override { return hasPicture; }
   Rect GetSourceRect() const override { return {5, 7, 15, 17}; }
   void SetSourceOffset(int32_t x, int32_t) override { frame = (x - 5) / 10; }
-  Point place;
   bool hasPicture = true;
   int32_t frame = -1;
 };

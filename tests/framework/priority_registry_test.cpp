@@ -1,4 +1,5 @@
 #include "framework/priority_registry.h"
+#include "framework/still_member.h"
 
 #include <gtest/gtest.h>
 
@@ -7,19 +8,9 @@
 namespace vn {
 namespace {
 
-class Member : public RegistryMember {
+class Member : public StillMember {
  public:
   explicit Member(std::string& calls, char name) : calls_(calls), name_(name) {}
-  uint8_t GetKind() const override { return 0; }
-  int32_t GetX() const override { return 0; }
-  int32_t GetY() const override { return 0; }
-  bool SetPosition(int32_t, int32_t) override { return false; }
-  bool SetSize(int32_t, int32_t) override { return false; }
-  bool SetSizeAndPosition(int32_t, int32_t, int32_t, int32_t) override { return false; }
-  bool MoveBy(int32_t, int32_t) override { return false; }
-  bool HitTest(int32_t, int32_t, bool) const override { return false; }
-  bool Intersects(const RegistryMember&) const override { return false; }
-  bool GetBounds(Rect&) const override { return false; }
   int Draw(PixelSurface&, const Rect&) override { return call(); }
   int Restore() override { return call(); }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "framework/still_member.h"
 #include "objects/compositor/color_rect_sprite.h"
 #include "objects/compositor/draw_stage.h"
 #include "objects/compositor/sprite.h"
@@ -11,28 +12,13 @@ namespace vn {
 namespace {
 
 // A primitive with an opacity, or without.
-struct Primitive : RegistryMember {
+struct Primitive : StillMember {
   explicit Primitive(uint8_t kind, int32_t opacity = -1) : kind(kind), opacity(opacity) {}
   uint8_t GetKind() const override { return kind; }
-  int32_t GetX() const override { return at.x; }
-  int32_t GetY() const override { return at.y; }
-  bool SetPosition(int32_t x, int32_t y) override {
-    at = {x, y};
-    return true;
-  }
-  bool SetSize(int32_t, int32_t) override { return false; }
-  bool SetSizeAndPosition(int32_t, int32_t, int32_t, int32_t) override { return false; }
-  bool MoveBy(int32_t, int32_t) override { return false; }
-  bool HitTest(int32_t, int32_t, bool) const override { return false; }
-  bool Intersects(const RegistryMember&) const override { return false; }
-  bool GetBounds(Rect&) const override { return false; }
-  int Draw(PixelSurface&, const Rect&) override { return 0; }
-  int Restore() override { return 0; }
   int32_t GetOpacity() const override { return opacity; }
   void SetOpacity(uint8_t value) override { opacity = value; }
   uint8_t kind;
   int32_t opacity;
-  Point at;
 };
 
 class PathMotions : public testing::Test {
@@ -177,9 +163,9 @@ TEST_F(PathMotions, MovePrimitives) {
   EXPECT_TRUE(tasks.FindActive(12000));
   tick(0);
   tick(50);
-  EXPECT_EQ(quad.at, (Point{10, 0}));
+  EXPECT_EQ(quad.place, (Point{10, 0}));
   EXPECT_EQ(quad.opacity, 128);
-  EXPECT_EQ(picture.at, (Point{10, 0}));
+  EXPECT_EQ(picture.place, (Point{10, 0}));
   EXPECT_EQ(picture.opacity, -1);
 }
 
