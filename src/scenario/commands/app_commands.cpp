@@ -225,27 +225,29 @@ int32_t CmdSetHoldFlag(Game& game, const Args& args) {
 }  // namespace
 
 CommandFamily appCommands() {
-  return {{3, CmdSetWindowOption},
-          {4, CmdSetAppSetting},
-          {5, CmdGetAppSetting},
-          {6, CmdGetSystemValue},
-          {7, CmdGetAppText},
-          {8, CmdSetAppConfig},
-          {9, CmdGetAppConfig},
-          {13, CmdChangeScreenMode},
-          {14, CmdSuspendVblankWait},
-          {15, CmdBeginTimingOverride},
-          {16, CmdEndTimingOverride},
-          {17, CmdBeginCoarseTiming},
-          {18, CmdEndCoarseTiming},
-          {19, CmdLowerGameThreadPriority},
-          {20, CmdRestoreGameThreadPriority},
-          {21, CmdSetFrameRate},
-          {22, CmdGetMeasuredFrameRate},
-          {23, CmdSetHoldFlag},
-          {24, CmdInvokeMenuCommand},
-          {25, CmdGetSystemDialogState},
-          {38, CmdTakeScreenModeSwitched}};
+  return {
+      COMMAND(CmdSetWindowOption),
+      COMMAND(CmdSetAppSetting),
+      COMMAND(CmdGetAppSetting),
+      COMMAND(CmdGetSystemValue),
+      COMMAND(CmdGetAppText),
+      COMMAND(CmdSetAppConfig),
+      COMMAND(CmdGetAppConfig),
+      COMMAND(CmdChangeScreenMode),
+      COMMAND(CmdSuspendVblankWait),
+      COMMAND(CmdBeginTimingOverride),
+      COMMAND(CmdEndTimingOverride),
+      COMMAND(CmdBeginCoarseTiming),
+      COMMAND(CmdEndCoarseTiming),
+      COMMAND(CmdLowerGameThreadPriority),
+      COMMAND(CmdRestoreGameThreadPriority),
+      COMMAND(CmdSetFrameRate),
+      COMMAND(CmdGetMeasuredFrameRate),
+      COMMAND(CmdSetHoldFlag),
+      COMMAND(CmdInvokeMenuCommand),
+      COMMAND(CmdGetSystemDialogState),
+      COMMAND(CmdTakeScreenModeSwitched),
+  };
 }
 
 }  // namespace vn

@@ -69,11 +69,18 @@ int32_t CmdGetCanvasSnapshot(Game&, const Args& args) {
 }  // namespace
 
 CommandFamily canvasCommands() {
-  return {{226, createCanvas<CanvasImage>},      {238, createCanvas<SceneOverlayCanvas>},
-          {239, createCanvas<ScenePlainCanvas>}, {253, CmdPairCanvas},
-          {254, CmdGetPairedCanvasObject},       {255, CmdSwapPairedPages},
-          {256, CmdStartCanvasTransition},       {257, CmdFinishCanvasTransition},
-          {258, CmdIsCanvasTransitionRunning},   {259, CmdGetCanvasSnapshot}};
+  return {
+      {"CmdCreateCanvasImage", createCanvas<CanvasImage>},
+      {"CmdCreateOverlayCanvas", createCanvas<SceneOverlayCanvas>},
+      {"CmdCreateCanvas", createCanvas<ScenePlainCanvas>},
+      COMMAND(CmdPairCanvas),
+      COMMAND(CmdGetPairedCanvasObject),
+      COMMAND(CmdSwapPairedPages),
+      COMMAND(CmdStartCanvasTransition),
+      COMMAND(CmdFinishCanvasTransition),
+      COMMAND(CmdIsCanvasTransitionRunning),
+      COMMAND(CmdGetCanvasSnapshot),
+  };
 }
 
 }  // namespace vn

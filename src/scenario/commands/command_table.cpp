@@ -1,7 +1,9 @@
 #include "scenario/commands/command_table.h"
 
 #include <array>
+#include <stdexcept>
 #include <string>
+#include <utility>
 
 #include "platform/log.h"
 
@@ -33,8 +35,15 @@ namespace {
 
 std::array<CommandHandler, kCommandCount> makeTable() {
   std::array<CommandHandler, kCommandCount> table{};
-#define ADD_FAMILY(family) \
-  for (const Command& command : family()) table.at(command.number) = command.handler;
+  const auto add = [&](const CommandFamily& family) {
+    for (const Command& command : family) {
+      command.name.forEachNumber([&](int number) {
+        if (std::exchange(table[number], command.handler))
+          throw std::logic_error("registered twice: " + std::string(kCommandNames[number]));
+      });
+    }
+  };
+#define ADD_FAMILY(family) add(family());
   COMMAND_FAMILIES(ADD_FAMILY)
 #undef ADD_FAMILY
   return table;

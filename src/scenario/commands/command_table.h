@@ -1,15 +1,16 @@
 // The commands that scripts call by number. A family is one file of this folder: it defines its handlers and one
-// function that lists them with their numbers; that function gets one line in command_table.cpp.
+// function that lists them by name; that function gets one line in command_table.cpp.
 //
 //   namespace {
 //   int32_t CmdTextLength(Game&, const Args& args) { return static_cast<int32_t>(args.text(0).size()); }
 //   }  // namespace
-//   CommandFamily textCommands() { return {{63, CmdTextLength}, ...}; }
+//   CommandFamily textCommands() { return {COMMAND(CmdTextLength), ...}; }
 #pragma once
 
 #include <cstdint>
 #include <vector>
 
+#include "base/name_in.h"
 #include "scenario/commands/command_names.h"
 #include "words/args.h"
 
@@ -21,9 +22,11 @@ struct Game;
 using CommandHandler = int32_t (*)(Game& game, const Args& args);
 
 struct Command {
-  int number;
+  NameIn<kCommandNames> name;
   CommandHandler handler;
 };
+#define COMMAND(handler) \
+  { #handler, handler }  // for handlers that are called like their command
 using CommandFamily = std::vector<Command>;
 
 // `number` is below kCommandCount. A command whose family is not there yet answers 0 and says so in the log.

@@ -23,9 +23,9 @@ int32_t CmdNoOperation(Game&, const Args&) { return 0; }
 }  // namespace
 
 CommandFamily controlCommands() {
-  return {{0, CmdCall},          {1, CmdJump},         {2, CmdEnd},           {37, CmdNoOperation},
-          {55, CmdNoOperation},  {56, CmdNoOperation}, {101, CmdNoOperation}, {795, CmdNoOperation},
-          {800, CmdNoOperation}, {801, CmdNoOperation}};
+  return {
+      COMMAND(CmdCall), COMMAND(CmdJump), COMMAND(CmdEnd), COMMAND(CmdNoOperation), {"CmdReserved", CmdNoOperation},
+  };
 }
 
 }  // namespace vn

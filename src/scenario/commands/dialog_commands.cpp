@@ -39,6 +39,11 @@ int32_t CmdRunInputDialog(Game& game, const Args& args) {
 
 }  // namespace
 
-CommandFamily dialogCommands() { return {{73, CmdRunInputDialog}, {74, CmdSetInputDialog}}; }
+CommandFamily dialogCommands() {
+  return {
+      COMMAND(CmdRunInputDialog),
+      COMMAND(CmdSetInputDialog),
+  };
+}
 
 }  // namespace vn

@@ -100,11 +100,10 @@ int32_t CmdApplyTextSettings(Game& game, const Args& args) {
 }  // namespace
 
 CommandFamily sceneCommands() {
-  return {{12, CmdApplyTextSettings},
-          {791, NvsStartFrame},
-          {792, CmdEndNvsFrame},
-          {793, NvsRunScript},
-          {794, CmdSetNvsVariableLink}};
+  return {
+      COMMAND(CmdApplyTextSettings), COMMAND(NvsStartFrame),         COMMAND(CmdEndNvsFrame),
+      COMMAND(NvsRunScript),         COMMAND(CmdSetNvsVariableLink),
+  };
 }
 
 }  // namespace vn

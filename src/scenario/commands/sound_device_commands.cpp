@@ -55,8 +55,10 @@ int32_t CmdCallSoundPluginAssist(Game& game, const Args& args) {
 }  // namespace
 
 CommandFamily soundDeviceCommands() {
-  return {{596, CmdSetPrimarySoundFormat}, {597, CmdSetSoundFileReading}, {598, CmdLoadSoundPlugin},
-          {599, CmdLoadSoundPluginFolder}, {600, CmdUnloadSoundPlugin},   {601, CmdCallSoundPluginAssist}};
+  return {
+      COMMAND(CmdSetPrimarySoundFormat), COMMAND(CmdSetSoundFileReading), COMMAND(CmdLoadSoundPlugin),
+      COMMAND(CmdLoadSoundPluginFolder), COMMAND(CmdUnloadSoundPlugin),   COMMAND(CmdCallSoundPluginAssist),
+  };
 }
 
 }  // namespace vn

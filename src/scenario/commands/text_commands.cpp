@@ -125,10 +125,12 @@ int32_t CmdCopyToClipboard(Game& game, const Args& args) {
 }  // namespace
 
 CommandFamily textCommands() {
-  return {{59, CmdCopyText},   {60, CmdCopyTextPart},   {61, CmdCopyTextUntil},     {62, CmdAppendText},
-          {63, CmdTextLength}, {64, CmdCompareText},    {65, CmdCompareTextNoCase}, {66, CmdMatchTextPart},
-          {67, CmdFormatText}, {68, CmdTextToInteger},  {69, CmdTextToFloat},       {70, CmdToUpper},
-          {71, CmdToLower},    {72, CmdCopyToClipboard}};
+  return {
+      COMMAND(CmdCopyText),   COMMAND(CmdCopyTextPart),    COMMAND(CmdCopyTextUntil),     COMMAND(CmdAppendText),
+      COMMAND(CmdTextLength), COMMAND(CmdCompareText),     COMMAND(CmdCompareTextNoCase), COMMAND(CmdMatchTextPart),
+      COMMAND(CmdFormatText), COMMAND(CmdTextToInteger),   COMMAND(CmdTextToFloat),       COMMAND(CmdToUpper),
+      COMMAND(CmdToLower),    COMMAND(CmdCopyToClipboard),
+  };
 }
 
 }  // namespace vn

@@ -105,11 +105,18 @@ int32_t CmdIndexOfMinimum(Game&, const Args& args) { return indexOfBest(args, st
 }  // namespace
 
 CommandFamily valueCommands() {
-  return {{75, CmdAllocateMemory}, {76, CmdAllocateMemory}, {77, CmdFreeMemory},    {78, CmdFillWords},
-          {79, CmdFillBytes},      {80, CmdCopyBytes},      {81, CmdSine},          {82, CmdCosine},
-          {83, CmdPolarToPoint},   {84, CmdRandom},         {85, CmdSeedRandom},    {86, CmdTwisterRandom},
-          {87, CmdSeedTwister},    {88, CmdAddFloat},       {89, CmdSubtractFloat}, {90, CmdMultiplyFloat},
-          {91, CmdDivideFloat},    {92, CmdIndexOfMaximum}, {93, CmdIndexOfMinimum}};
+  return {
+      COMMAND(CmdAllocateMemory), {"CmdAllocateZeroedMemory", CmdAllocateMemory},
+      COMMAND(CmdFreeMemory),     COMMAND(CmdFillWords),
+      COMMAND(CmdFillBytes),      COMMAND(CmdCopyBytes),
+      COMMAND(CmdSine),           COMMAND(CmdCosine),
+      COMMAND(CmdPolarToPoint),   COMMAND(CmdRandom),
+      COMMAND(CmdSeedRandom),     COMMAND(CmdTwisterRandom),
+      COMMAND(CmdSeedTwister),    COMMAND(CmdAddFloat),
+      COMMAND(CmdSubtractFloat),  COMMAND(CmdMultiplyFloat),
+      COMMAND(CmdDivideFloat),    COMMAND(CmdIndexOfMaximum),
+      COMMAND(CmdIndexOfMinimum),
+  };
 }
 
 }  // namespace vn

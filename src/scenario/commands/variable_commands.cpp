@@ -95,11 +95,13 @@ int32_t CmdLoadSystemData(Game& game, const Args&) { return game.scripts.LoadVar
 }  // namespace
 
 CommandFamily variableCommands() {
-  return {{10, CmdSetVoiceGroupField}, {11, CmdGetVoiceGroupField}, {26, CmdResetVariables},
-          {27, CmdClearVariables},     {28, CmdStoreVariables},     {29, CmdRestoreVariables},
-          {30, CmdStoreVariable},      {31, CmdWriteVariablesFile}, {32, CmdReadVariablesFileHeader},
-          {33, CmdReadVariablesFile},  {34, CmdSetSystemDataName},  {35, CmdSaveSystemData},
-          {36, CmdLoadSystemData}};
+  return {
+      COMMAND(CmdSetVoiceGroupField), COMMAND(CmdGetVoiceGroupField), COMMAND(CmdResetVariables),
+      COMMAND(CmdClearVariables),     COMMAND(CmdStoreVariables),     COMMAND(CmdRestoreVariables),
+      COMMAND(CmdStoreVariable),      COMMAND(CmdWriteVariablesFile), COMMAND(CmdReadVariablesFileHeader),
+      COMMAND(CmdReadVariablesFile),  COMMAND(CmdSetSystemDataName),  COMMAND(CmdSaveSystemData),
+      COMMAND(CmdLoadSystemData),
+  };
 }
 
 }  // namespace vn

@@ -2,8 +2,6 @@
 
 #include <array>
 
-#include "scenario/nvs/scene_operation_names.h"
-
 namespace vn {
 
 SceneFamily textOperations();
@@ -21,7 +19,8 @@ Table makeTable() {
   Table table;
   table.fill(OpNone);
   for (const SceneFamily& family : {textOperations(), pictureOperations(), soundOperations()})
-    for (const SceneOperation& each : family) table.at(each.number) = each.handler;
+    for (const SceneOperation& each : family)
+      each.name.forEachNumber([&](int number) { table[number] = each.handler; });
   return table;
 }
 

@@ -3,7 +3,9 @@
 
 #include <vector>
 
+#include "base/name_in.h"
 #include "scenario/nvs/scene_args.h"
+#include "scenario/nvs/scene_operation_names.h"
 
 namespace vn {
 
@@ -12,7 +14,7 @@ class NvsScene;
 // The numbers below 12 are the interpreter's own. The result is a SceneResult.
 using SceneHandler = int (*)(NvsScene& scene, const SceneArgs& args);
 struct SceneOperation {
-  int number;
+  NameIn<kSceneOperationNames> name;
   SceneHandler handler;
 };
 using SceneFamily = std::vector<SceneOperation>;

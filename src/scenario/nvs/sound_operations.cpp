@@ -106,10 +106,23 @@ int OpPlayVoice(Scene& scene, const Args& args) {
 }  // namespace
 
 SceneFamily soundOperations() {
-  return {{120, OpFadeToColor},   {121, OpFadeThroughColor}, {122, OpFadeWindow},     {123, OpShowMessageWindow},
-          {124, OpPlayBgm},       {125, OpWaitBgm},          {126, OpWaitBgmAndStop}, {127, OpPlaySound},
-          {128, OpFadeInSound},   {129, OpFadeOutSound},     {130, OpStopSound},      {131, OpUnloadSounds},
-          {132, OpWaitSoundFade}, {133, OpWaitSoundEnd},     {134, OpPlayVoice}};
+  return {
+      {"FadeToColor", OpFadeToColor},
+      {"FadeThroughColor", OpFadeThroughColor},
+      {"FadeWindow", OpFadeWindow},
+      {"ShowMessageWindow", OpShowMessageWindow},
+      {"PlayBgm", OpPlayBgm},
+      {"WaitBgm", OpWaitBgm},
+      {"WaitBgmAndStop", OpWaitBgmAndStop},
+      {"PlaySound", OpPlaySound},
+      {"FadeInSound", OpFadeInSound},
+      {"FadeOutSound", OpFadeOutSound},
+      {"StopSound", OpStopSound},
+      {"UnloadSounds", OpUnloadSounds},
+      {"WaitSoundFade", OpWaitSoundFade},
+      {"WaitSoundEnd", OpWaitSoundEnd},
+      {"PlayVoice", OpPlayVoice},
+  };
 }
 
 }  // namespace vn

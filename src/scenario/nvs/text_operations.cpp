@@ -157,10 +157,16 @@ int OpCloseWindow(Scene& scene, const Args& args) {
 }  // namespace
 
 SceneFamily textOperations() {
-  return {{12, OpMessageId},  {13, OpChoice},        {14, OpWindowStep}, {16, OpEndPage},
-          {17, OpWaitChoice}, {18, OpSetSceneTitle}, {19, OpMarkChoice}, {20, OpWait},
-          {21, OpWaitFixed},  {22, OpLogText},       {26, OpSetSpeaker}, {27, OpTextWaitMark},
-          {28, OpInsertText}, {29, OpSetFont},       {30, OpShowWindow}, {31, OpCloseWindow}};
+  return {
+      {"MessageId", OpMessageId},   {"Choice", OpChoice},
+      {"WindowStep", OpWindowStep}, {"EndPage", OpEndPage},
+      {"WaitChoice", OpWaitChoice}, {"SetSceneTitle", OpSetSceneTitle},
+      {"MarkChoice", OpMarkChoice}, {"Wait", OpWait},
+      {"WaitFixed", OpWaitFixed},   {"LogText", OpLogText},
+      {"SetSpeaker", OpSetSpeaker}, {"TextWaitMark", OpTextWaitMark},
+      {"InsertText", OpInsertText}, {"SetFont", OpSetFont},
+      {"ShowWindow", OpShowWindow}, {"CloseWindow", OpCloseWindow},
+  };
 }
 
 }  // namespace vn
