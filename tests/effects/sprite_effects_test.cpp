@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "display/pictures.h"
+#include "effects/effect_fixture.h"
 #include "effects/layer/dcp_plugin_host.h"
 #include "effects/sprite/sp_fade_effect.h"
 #include "framework/frame_timing.h"
@@ -10,7 +11,6 @@
 #include "objects/compositor/sprite.h"
 #include "objects/graphics.h"
 #include "platform/threads.h"
-#include "resources/game_folder.h"
 
 namespace vn {
 namespace {
@@ -18,7 +18,7 @@ namespace {
 class SpriteEffects : public testing::Test {
  protected:
   void SetUp() override {
-    effects.RegisterBuiltIns();
+    effects.RegisterBuiltIns(game.services);
     page.Create(16, 8, 32, kWithOverlay);
     page.GetStage()->SetBackgroundColorValue(0x0000FF, true);
     IdleDrawing::SetTiming(&timing);
@@ -51,7 +51,7 @@ class SpriteEffects : public testing::Test {
 
   VirtualTime time{0xFFFFFF00};  // the clock wraps on the way
   ActiveGraphics graphics;
-  GameFolder game;
+  EffectFixture game;
   ScriptWorld world;
   DcpPluginHost effects{game.files};
   FrameTiming timing;

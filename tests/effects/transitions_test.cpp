@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "display/pictures.h"
+#include "effects/effect_fixture.h"
 #include "effects/layer/dcp_plugin_host.h"
 #include "effects/transitions/tcp_plugin_host.h"
 #include "objects/compositor/canvas_objects.h"
 #include "objects/graphics.h"
 #include "platform/threads.h"
-#include "resources/game_folder.h"
 
 namespace vn {
 namespace {
@@ -15,7 +15,7 @@ namespace {
 class Transitions : public testing::Test {
  protected:
   void SetUp() override {
-    host.RegisterBuiltIns();
+    host.RegisterBuiltIns(game.services);
     screen.Create(4, 2, 32, kWithOverlay);
     next.Create(4, 2, 32, kWithStage);
     screen.GetStage()->SetBackgroundColorValue(0x102030, true);
@@ -35,7 +35,7 @@ class Transitions : public testing::Test {
 
   VirtualTime time{0xFFFFFF00};  // the clock wraps on the way
   ActiveGraphics graphics;
-  GameFolder game;
+  EffectFixture game;
   ScriptWorld world;
   TcpPluginHost host{game.files};
   SceneOverlayCanvas screen;

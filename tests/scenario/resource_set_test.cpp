@@ -5,7 +5,7 @@
 #include "framework/test_layer.h"
 #include "gamekit/layout.h"
 #include "gamekit/picture.h"
-#include "objects/compositor/graphic_object_factory.h"
+#include "objects/graphic_object_factory.h"
 #include "scenario/game_fixture.h"
 
 namespace vn {

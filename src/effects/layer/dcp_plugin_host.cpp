@@ -5,7 +5,7 @@
 
 namespace vn {
 
-void DcpPluginHost::RegisterBuiltIns() {
+void DcpPluginHost::RegisterBuiltIns(const EffectServices&) {
   Register(std::make_unique<SpCfadeEffect>, "sp_cfade", kSpriteEffect);
   Register([] { return std::make_unique<SpFadeEffect>(); }, "sp_fade", kSpriteEffect);
 }

@@ -1,6 +1,7 @@
 // Makes layer effects by name (object_registry.h). The application owns the one host.
 #pragma once
 
+#include "effects/effect_services.h"
 #include "effects/layer/layer_effect.h"
 #include "effects/object_registry.h"
 
@@ -9,7 +10,7 @@ namespace vn {
 class DcpPluginHost : public ObjectRegistry<LayerEffect> {
  public:
   explicit DcpPluginHost(FileSystem& files) : ObjectRegistry(files, "DCP") {}
-  void RegisterBuiltIns();
+  void RegisterBuiltIns(const EffectServices& services);  // which outlive what is made
 
   // Null when nobody knows the name or the effect refuses the arguments.
   std::unique_ptr<LayerEffect> CreateObject(std::string_view name, const Args& args) const {

@@ -52,7 +52,7 @@ uint32_t RuleTransition::Draw(const TransitionDrawRequest& request) {
              : 0;
 }
 
-void TcpPluginHost::RegisterBuiltIns() {
+void TcpPluginHost::RegisterBuiltIns(const EffectServices&) {
   Register(std::make_unique<CrossTransition>, "cross", kTransitionInStrips);
   Register(std::make_unique<RuleTransition>, "rule", kTransitionInStrips);
 }

@@ -19,6 +19,7 @@ Game::Game(const GameServices& services)
       preloader(files, blocks),
       fileObjects(world.handles, Family::kFile),
       fileList(files, blocks),
+      effectServices{files, images, fonts, channels, random},
       effects(files),
       transitions(files),
       screen(world.handles, display.primitives),
@@ -28,8 +29,8 @@ Game::Game(const GameServices& services)
       widgets(images),
       spriteSet({files, images, screen}),
       controlSet({files, images, screen}, widgets, controls) {
-  effects.RegisterBuiltIns();
-  transitions.RegisterBuiltIns();
+  effects.RegisterBuiltIns(effectServices);
+  transitions.RegisterBuiltIns(effectServices);
 
   constexpr int32_t kHelpSize = 14;
   helpFont.SetFont(kHelpSize, false, false, sjis("ＭＳ ゴシック"));

@@ -12,7 +12,7 @@
 #include "effects/layer/dcp_plugin_host.h"
 #include "effects/transitions/tcp_plugin_host.h"
 #include "framework/stopwatch.h"
-#include "objects/compositor/graphic_object_factory.h"
+#include "objects/graphic_object_factory.h"
 #include "objects/text/gdi_text_font.h"
 #include "objects/widgets/control_layer.h"
 #include "platform/dialogs.h"
@@ -94,6 +94,7 @@ struct Game : GameServices {
   ScriptObjects<FileObject> fileObjects;
   FileList fileList;
 
+  const EffectServices effectServices;
   DcpPluginHost effects;
   TcpPluginHost transitions;
   ScreenObjectHost screen;

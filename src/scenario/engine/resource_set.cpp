@@ -5,7 +5,7 @@
 
 #include "base/bytes.h"
 #include "framework/ui_container.h"
-#include "objects/compositor/graphic_object_factory.h"
+#include "objects/graphic_object_factory.h"
 #include "platform/log.h"
 #include "resources/file_system.h"
 #include "scenario/engine/screen_object_host.h"

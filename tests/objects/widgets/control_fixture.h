@@ -3,7 +3,7 @@
 
 #include "display/images/ygp_plugin_host.h"
 #include "framework/test_layer.h"
-#include "objects/compositor/graphic_object_factory.h"
+#include "objects/graphic_object_factory.h"
 #include "objects/graphics.h"
 #include "resources/game_folder.h"
 

@@ -1,4 +1,4 @@
-#include "objects/compositor/graphic_object_factory.h"
+#include "objects/graphic_object_factory.h"
 
 #include <algorithm>
 

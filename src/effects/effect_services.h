@@ -1,0 +1,21 @@
+// What effects and transitions reach beside the page that they work on. Game owns the one record; the makers of effects
+// get it when they are registered.
+#pragma once
+
+namespace vn {
+
+class FileSystem;
+class SoundChannelManager;
+class SubtractiveRandom;
+class YgpPluginHost;
+struct FontSystem;
+
+struct EffectServices {
+  FileSystem& files;
+  YgpPluginHost& images;
+  FontSystem& fonts;
+  SoundChannelManager& sounds;
+  SubtractiveRandom& random;  // that scripts seed
+};
+
+}  // namespace vn
