@@ -166,7 +166,7 @@ void WindowShell::Update() {
 // The system may not wait for the program's orderly end.
 void WindowShell::endSession() {
   rememberPlace();
-  if (app_.game) app_.game->scripts.SaveSystemData();
+  if (app_.game) app_.game->SaveSystemData();
   app_.store.Save();
   app_.stop.Quit();
 }

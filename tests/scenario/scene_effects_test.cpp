@@ -196,6 +196,8 @@ TEST_F(SceneEffectsTest, ABackgroundRecordsWhereItsEffectEnds) {
     EXPECT_EQ(own.viewLeft, -1);
     EXPECT_EQ(own.scale, 1.5f);
     EXPECT_EQ(own.angle, 64);
+    EXPECT_EQ(effects.StartBgRot(0, 64, "", 3, 4, "", 500), 0);
+    EXPECT_EQ(own.scale, 1.f);
   }
   talk.answers = {3, 4, -128, 0};  // turned
   EXPECT_EQ(effects.ApplyBgBlurNow(0, 640, 360, "2", "0.25"), 0);

@@ -1,4 +1,5 @@
 // What stands around a scene's text: windows that come and go, and the bar with its buttons.
+#include "gamekit/layout.h"
 #include "objects/windows/choice_menu.h"
 #include "scenario/scene_reader.h"
 
@@ -40,6 +41,16 @@ TEST_F(SceneWindowsTest, ButtonsWorkAndClicksBesideThemTurnThePage) {
   game.at(2000, [&] { game.click(); });
   game.read("A");
   EXPECT_EQ(game.told(), "あいうえお 16\nかきくけこ 1408\n") << game.log;
+}
+
+TEST_F(SceneWindowsTest, WhatElseTheLayoutHasGoesWithTheScene) {
+  std::string layout;
+  for (int i = 0; i <= kBarButtons; ++i) layout += "button MS_BTN0.YMG 0 0 disabled\n";
+  game.make("SYS/SYS_FRAM.GMP", std::string(asText(gamekit::makeLayout(layout, [](auto&) { return Size{416, 32}; }))));
+  game.at(160, [&] { EXPECT_EQ(game.game->widgets.size(), kBarButtons + 1); });
+  for (const uint32_t time : {500, 1000}) game.at(time, [&] { game.click(); });
+  EXPECT_EQ(game.read("A"), 0);
+  EXPECT_EQ(game.game->widgets.size(), 0u);
 }
 
 TEST_F(SceneWindowsTest, ThePictureCanBeSeenAlone) {

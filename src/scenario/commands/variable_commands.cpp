@@ -2,7 +2,6 @@
 #include "platform/encoding.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
-#include "scenario/nvs/nvs_scene.h"
 
 namespace vn {
 namespace {
@@ -83,13 +82,7 @@ int32_t CmdSetSystemDataName(Game& game, const Args& args) {
   if (args.hasText(0)) game.scripts.systemDataName = args.text(0);
   return 0;
 }
-// What was read counts as system data, too; a game without a list of scenes has none.
-int32_t CmdSaveSystemData(Game& game, const Args&) {
-  constexpr int kNoFlags = 2, kNotWritten = -1;
-  const int records = game.scene ? game.scene->files.flags.SaveRecords() : 0;
-  const int code = game.scripts.SaveSystemData();
-  return code == 0 && records != 0 && records != kNoFlags ? kNotWritten : code;
-}
+int32_t CmdSaveSystemData(Game& game, const Args&) { return game.SaveSystemData(); }
 int32_t CmdLoadSystemData(Game& game, const Args&) { return game.scripts.LoadVariables(); }
 
 }  // namespace

@@ -47,4 +47,11 @@ int Game::RestartMain(bool positive) {
   return 0;
 }
 
+int Game::SaveSystemData() {
+  constexpr int kNoFlags = 2, kNotWritten = -1;  // a game without a list of scenes has no flags
+  const int texts = scene ? scene->files.flags.SaveRecords() : 0;
+  const int code = scripts.SaveSystemData();
+  return code == 0 && texts != 0 && texts != kNoFlags ? kNotWritten : code;
+}
+
 }  // namespace vn

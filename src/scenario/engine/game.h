@@ -74,6 +74,10 @@ struct Game : GameServices {
   // such script.
   int RestartMain(bool positive);
 
+  // All that outlives a single game: the scripts' system data, and which texts were read. The codes of
+  // ScriptEngine::SaveSystemData; -1 also when the texts' file cannot be written.
+  int SaveSystemData();
+
   // The save file for the next load that names no slot of its own; empty: none.
   void SetPendingLoadFile(std::string_view path) { pendingLoadFile_ = path; }
   const std::string& pendingLoadFile() const { return pendingLoadFile_; }

@@ -82,10 +82,7 @@ void ButtonBar::Clear() {
   if (screen_.parent()) screen_.parent()->RemoveChild(&screen_);
   if (fade_) fade_->Cancel();
   fade_.reset();
-  for (Weak<SurfaceObjectBase>& button : buttons_) {
-    if (button) scene_.game.widgets.DeleteObject(button.get());
-    button.reset();
-  }
+  scene_.game.widgets.DeleteObjectsByTag(kTag, false);  // the layout may have more than the buttons
   if (strip_.list()) strip_.list()->Remove(&strip_);
   strip_.Reset();
   picture_.Release();

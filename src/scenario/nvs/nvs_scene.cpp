@@ -25,7 +25,9 @@ NvsScene::NvsScene(Game& theGame)
       windows(*this),
       bar(*this),
       run(*this),
-      interpreter(*this) {}
+      interpreter(*this) {
+  SetHistoryLength();
+}
 
 NvsScene::~NvsScene() {
   EndScene();
@@ -51,6 +53,11 @@ int NvsScene::Open(StageCanvas* canvas) {
   layers.LoadBgTable("DATA\\BG.TXT");
   fonts.Open();
   return 0;
+}
+
+void NvsScene::SetHistoryLength() {
+  const int32_t pages = game.settings.config.historyPages;
+  backlog.SetCapacity(pages ? pages + 1 : 0);
 }
 
 StageCanvas* NvsScene::page(int which) const {

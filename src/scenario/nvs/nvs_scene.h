@@ -50,6 +50,8 @@ class NvsScene {
 
   bool running() const { return running_; }  // in Run: it must not be destroyed
 
+  void SetHistoryLength();  // as the player wishes
+
   // 0 the shown one, else the one that is being prepared. Null when a script has destroyed it.
   StageCanvas* page(int which) const;
   // Where windows, choices and the bar stand: over the pages and their transitions. Null as above.

@@ -33,7 +33,10 @@ constexpr size_t kLongestText = 47;  // that a slot's record holds
 constexpr int32_t kNoisePriority = 19900, kWeatherPriority = 19950, kWeatherDepth = 600;
 
 double numberOr(std::string_view text, double otherwise) {
-  return text.data() ? std::strtod(std::string(text).c_str(), nullptr) : otherwise;
+  const std::string number(text);
+  char* end = nullptr;
+  const double value = std::strtod(number.c_str(), &end);
+  return end == number.c_str() ? otherwise : value;
 }
 
 }  // namespace
@@ -41,7 +44,7 @@ double numberOr(std::string_view text, double otherwise) {
 // --- Any effect.
 
 bool SceneEffects::on() const { return scene_.game.settings.config.sceneEffects != 0; }
-bool SceneEffects::runs() const { return on() && !scene_.run.skipping(); }
+bool SceneEffects::runs() const { return on() && !scene_.run.IsHurried(SceneRun::kAtOnce); }
 
 int SceneEffects::StartEffect(EffectSlot& slot, std::string_view name, int page, const std::vector<ArgValue>& words,
                               std::shared_ptr<const void> kept) {

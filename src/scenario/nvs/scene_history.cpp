@@ -26,7 +26,7 @@ BacklogList::LayerRecord recordOf(const SpriteRecord& sprite) {
 
 void SceneRun::LogText() {
   GatheredText& gathered = scene_.interpreter.gathered;
-  if (scene_.state.run.historyPage && !skips()) scene_.windows.CloseWindow(0);
+  if (scene_.state.run.historyPage && !IsHurried(kSkipMode)) scene_.windows.CloseWindow(0);
   if (!gathered.text.empty()) {
     addToHistory();
     if (!gathered.voice.empty()) recordLayers();

@@ -5,7 +5,6 @@
 #include "platform/encoding.h"
 #include "platform/log.h"
 #include "scenario/engine/game.h"
-#include "scenario/engine/player_input.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/scene_operations.h"
 
@@ -60,7 +59,9 @@ bool SceneInterpreter::gather(std::string_view text) {
   return gathered.text.size() <= kLongestPage;
 }
 
-bool SceneInterpreter::skipsWaits() const { return chain_ != 0 || scene_.run.skips() || IsSkipKeyDown(scene_.game); }
+bool SceneInterpreter::passesWaits() const {
+  return chain_ != 0 || scene_.run.IsHurried(SceneRun::kSkipMode | SceneRun::kSkipKey);
+}
 
 int SceneInterpreter::Execute() {
   if (!scene_.files.running()) return kSceneNotOpen;

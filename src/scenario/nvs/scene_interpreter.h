@@ -51,7 +51,7 @@ class SceneInterpreter {
   // else waits. `wait` answers 0 when it ran out, 1 when it was cut short, below 0 to unwind.
   template <class Finish, class Wait>
   int FinishOrWait(bool skippable, Finish finish, Wait wait) {
-    if (skippable && skipsWaits()) {
+    if (skippable && passesWaits()) {
       ++chain_;
       finish();
       return kSceneOk;
@@ -70,7 +70,7 @@ class SceneInterpreter {
   ByteReader reader() const;
   void moveTo(const ByteReader& in);
   bool gather(std::string_view text);
-  bool skipsWaits() const;
+  bool passesWaits() const;
 
   // These answer what Execute ends with; nothing: the text goes on at the cursor.
   std::optional<int> runCommand(ByteReader in);

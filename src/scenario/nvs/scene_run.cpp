@@ -33,18 +33,18 @@ void SceneRun::Begin(bool resume) {
   voiceWait_ = VoiceWait::kNone;
 }
 
-// --- Skipping.
+// --- What hurries the scene on.
 
-bool SceneRun::skips() const { return scene_.state.run.skipToChoice || scene_.state.run.skipPage; }
-bool SceneRun::skipping() const { return skips() || IsWaitInterrupted(kBySkipKey); }
-
-bool SceneRun::IsWaitInterrupted(int cuts) const {
+bool SceneRun::IsHurried(unsigned causes) const {
   const Game& game = scene_.game;
   const AppConfig& config = game.settings.config;
-  if (cuts & kByClick && config.clickEndsWaits &&
-      (game.input.mouse.IsPressed(MouseInput::kLeft) || game.keys.IsTriggered(kActionDecide)))
-    return true;
-  return cuts & kBySkipKey && (config.noWaits || IsSkipKeyDown(game));
+  const RunRecord& run = scene_.state.run;
+  if (causes & kSkipMode && (run.skipToChoice || run.skipPage)) return true;
+  if (causes & kNoWaits && config.noWaits) return true;
+  const bool keySkipsText = run.read || !config.skipReadTextOnly;
+  if ((causes & kSkipKey || (causes & kTextKey && keySkipsText)) && IsSkipKeyDown(game)) return true;
+  return causes & kClick && config.clickEndsWaits &&
+         (game.input.mouse.IsPressed(MouseInput::kLeft) || game.keys.IsTriggered(kActionDecide));
 }
 
 void SceneRun::SetSkip(bool on) {
@@ -79,14 +79,6 @@ void SceneRun::SetAutoPlay(bool on) {
 
 bool SceneRun::passFrame() { return scene_.game.frames.RunFrame() != 0; }
 
-std::function<bool()> SceneRun::cutShort(bool skippable, bool noWaits) const {
-  if (!skippable) return {};
-  return [this, noWaits] {
-    const Game& game = scene_.game;
-    return skips() || IsWaitInterrupted(kByClick) || IsSkipKeyDown(game) || (noWaits && game.settings.config.noWaits);
-  };
-}
-
 int SceneRun::WaitTask(const Weak<TimedTask>& task, bool skippable) {
   if (!task) return kWaitOver;
   const int result = WaitUntil([&] { return !task || task->finished(); }, skippable);
@@ -95,11 +87,11 @@ int SceneRun::WaitTask(const Weak<TimedTask>& task, bool skippable) {
 }
 
 int SceneRun::WaitTime(uint32_t milliseconds, bool skippable) {
-  if (skips()) return kWaitCut;
+  if (IsHurried(kSkipMode)) return kWaitCut;
   Stopwatch watch;
   while (passFrame()) {
-    if (watch.Elapsed() > milliseconds || IsSkipKeyDown(scene_.game)) return kWaitOver;
-    if (skippable && IsWaitInterrupted(kByClick)) return kWaitCut;
+    if (watch.Elapsed() > milliseconds || IsHurried(kSkipKey)) return kWaitOver;
+    if (skippable && IsHurried(kClick)) return kWaitCut;
   }
   return kWaitUnwinds;
 }
@@ -131,11 +123,6 @@ SceneRun::Input SceneRun::readInput() {
           .next = !byKey && (game.keys.IsTriggered(kActionDecide) || game.keys.IsTriggered(kActionNextPage))};
 }
 
-bool SceneRun::skipKeySkips() const {
-  return IsSkipKeyDown(scene_.game) && (scene_.state.run.read || !scene_.game.settings.config.skipReadTextOnly);
-}
-bool SceneRun::pageSkips() const { return skips() || skipKeySkips(); }
-
 // Lets the bar answer; `result` is what the run ends with.
 SceneRun::PageStep SceneRun::serve(const Input& input, int& result) {
   const BarResult answer = scene_.bar.BarAction(input.control ? input.control - kFirstBarControl : -1);
@@ -164,7 +151,7 @@ uint32_t SceneRun::characterTime() {
   const AppConfig& config = scene_.game.settings.config;
   RunRecord& run = scene_.state.run;
   if (run.read && config.skipRead) run.skipPage = true;
-  if (pageSkips() || (run.read ? config.readAtOnce : config.unreadAtOnce)) return 0;
+  if (IsHurried(kSkipMode | kTextKey) || (run.read ? config.readAtOnce : config.unreadAtOnce)) return 0;
   return std::max<uint32_t>(run.read ? config.readSpeed : config.unreadSpeed, 1);
 }
 
@@ -202,12 +189,12 @@ int SceneRun::WaitPage(PageEnd end, bool withVoice) {
 
   NvsTextWindow& window = scene_.windows.message();
   int result = kSceneOk;
-  if (pageSkips()) {
+  if (IsHurried(kSkipMode | kTextKey)) {
     window.FinishPage();
     if (!passFrame()) return kSceneUnwinds;
     const PageStep step = serve(readInput(), result);
     if (step == PageStep::kEnd) return result;
-    if (step != PageStep::kNext && pageSkips()) {
+    if (step != PageStep::kNext && IsHurried(kSkipMode | kTextKey)) {
       endPage(end, true);
       return kSceneOk;
     }
@@ -222,7 +209,7 @@ int SceneRun::WaitPage(PageEnd end, bool withVoice) {
     TrackPointer();
     step = serve(readInput(), result);
     if (step == PageStep::kEnd) return result;
-    if (step == PageStep::kNext || (step == PageStep::kNothing && skipKeySkips())) {
+    if (step == PageStep::kNext || (step == PageStep::kNothing && IsHurried(kTextKey))) {
       if (window.FinishPage()) continue;  // the player sees all of it first
       break;
     }

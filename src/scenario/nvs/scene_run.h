@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <string>
 
@@ -28,14 +27,22 @@ class SceneRun {
 
   void Begin(bool resume);  // a resumed run goes on in a page or choice that is already there
 
-  // --- Skipping. To the next choice, as the player asks; or a page that was read before, as the settings do.
-  bool skips() const;
-  bool skipping() const;  // or no wait is wanted now: effects show their end at once
-  enum Cut : int { kByClick = 1, kBySkipKey = 2, kByBoth = 3 };
-  bool IsWaitInterrupted(int cuts) const;
-  void SetSkip(bool on);  // to the next choice
-  bool CancelSkip();      // of both kinds; true when skipping to the next choice was on
-  void AllowSkip();       // only what was read, when the player wants that
+  // --- What hurries the scene on. Whoever waits, fades or moves something asks this with the causes that count there.
+  enum Hurry : unsigned {
+    kSkipMode = 1,  // the player skips to the next choice, or the settings skip a page that was read before
+    kSkipKey = 2,   // is held
+    kTextKey = 4,   // the same, but it may stop at unread text: for pages
+    kNoWaits = 8,   // the settings want none
+    kClick = 16,    // or the key that decides, unless the settings want them to end no waits
+    kAtOnce = kSkipMode | kSkipKey | kNoWaits,  // effects show their end without beginning
+    kCutShort = kAtOnce | kClick                // what waits and can be skipped ends now
+  };
+  bool IsHurried(unsigned causes) const;
+
+  // --- Skipping to the next choice, and auto play.
+  void SetSkip(bool on);
+  bool CancelSkip();  // also of the page; true when skipping to the next choice was on
+  void AllowSkip();   // only what was read, when the player wants that
   void SetAutoPlay(bool on);
 
   // --- Waits.
@@ -44,12 +51,10 @@ class SceneRun {
   int WaitUntil(Over over, bool skippable) {
     while (passFrame()) {
       if (over()) return kWaitOver;
-      if (skippable && (skips() || IsWaitInterrupted(kByBoth))) return kWaitCut;
+      if (skippable && IsHurried(kCutShort)) return kWaitCut;
     }
     return kWaitUnwinds;
   }
-  // The same for waits that others make. Without `noWaits` the player's wish for none doesn't end them.
-  std::function<bool()> cutShort(bool skippable, bool noWaits) const;
   int WaitTask(const Weak<TimedTask>& task, bool skippable);  // one that is cut short is cancelled
   int WaitTime(uint32_t milliseconds, bool skippable);
   int WaitTimeFixed(uint32_t milliseconds);
@@ -98,8 +103,6 @@ class SceneRun {
 
   bool passFrame();
   Input readInput();
-  bool skipKeySkips() const;
-  bool pageSkips() const;
   uint32_t characterTime();
   PageStep serve(const Input& input, int& result);
   bool autoPlayTurns();

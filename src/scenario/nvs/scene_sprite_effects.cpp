@@ -94,7 +94,7 @@ int SceneEffects::StartSpCfade(SpriteId id, std::string_view name, int32_t place
   const std::shared_ptr<SpriteEntry> old = takeOut(slot);
   if (scene_.layers.SetSpriteImage(id, name, depth) > 0) return 4;
   if (!name.empty() && place >= 0) scene_.layers.PlaceSpriteAtPreset(id, place, false);
-  if (scene_.run.skipping()) return 0;
+  if (scene_.run.IsHurried(SceneRun::kAtOnce)) return 0;
   return StartEffect(slot.entry->effect, "sp_cfade", id.page,
                      {slot.entry->sprite.get(), old->sprite.get(), own.depth, static_cast<int32_t>(duration), 1}, old)
              ? 5

@@ -37,7 +37,7 @@ int SceneTransitions::begin(std::string_view name, const std::vector<ArgValue>& 
 
 int SceneTransitions::start(std::string_view name, const std::vector<ArgValue>& words, bool applyAtEnd) {
   FinishScreenTransition();
-  if (scene_.run.skipping()) {
+  if (scene_.run.IsHurried(SceneRun::kAtOnce)) {
     FlipScenePages();
     return 0;
   }
@@ -59,7 +59,7 @@ int SceneTransitions::StartCrossTransition(uint32_t duration) { return start("cr
 int SceneTransitions::StartRuleTransition(int32_t number, uint32_t duration, int32_t width) {
   constexpr int32_t kUsualWidth = 32;
   FinishScreenTransition();
-  if (!scene_.run.skipping() && !loadRuleImage(number)) {
+  if (!scene_.run.IsHurried(SceneRun::kAtOnce) && !loadRuleImage(number)) {
     FlipScenePages();
     return -1;
   }
@@ -74,7 +74,7 @@ int SceneTransitions::StartNamedTransition(int32_t index, uint32_t duration, con
   static constexpr std::string_view kNames[] = {"zoomflip",  "wave",   "mosaic", "rotaxis",
                                                 "rotcenter", "addsub", "hblur"};
   const bool known = index >= 0 && index < static_cast<int32_t>(std::size(kNames));
-  if (!known && !scene_.run.skipping()) {
+  if (!known && !scene_.run.IsHurried(SceneRun::kAtOnce)) {
     FinishScreenTransition();
     return -1;
   }
@@ -111,7 +111,7 @@ int SceneTransitions::StartQuakeTransition(int32_t cycles, int32_t amplitudeX, i
   scene_.effects.StopLayerEffect(0);
   scene_.effects.StopLayerEffect(1);
   const bool endless = duration == 0;
-  if (!endless && scene_.run.skipping()) return 0;
+  if (!endless && scene_.run.IsHurried(SceneRun::kAtOnce)) return 0;
   FinishScreenTransition();
   if (const int code = begin("quake", {cycles, amplitudeX, amplitudeY, static_cast<int32_t>(duration), decay, copyMode},
                              wholeStage ? kStages : kBackgrounds, false, activate && !endless)) {
@@ -165,14 +165,14 @@ void SceneTransitions::FlipScenePages() {
 
 // --- Fades that wait for their end.
 
-int SceneTransitions::CrossFadeToPage(uint32_t duration, int pageMode, int interruptKind) {
+int SceneTransitions::CrossFadeToPage(uint32_t duration, int pageMode, unsigned cutShortBy) {
   FinishScreenTransition();
   if (const int code = begin("cross", {timeOr(duration)}, static_cast<uint8_t>(pageMode), true, true)) {
     return std::max(code, 2);
   }
   bool cut = false;
   const auto over = [&] {
-    cut = drawing() && interruptKind != 0 && scene_.run.IsWaitInterrupted(interruptKind);
+    cut = drawing() && scene_.run.IsHurried(cutShortBy);
     return cut || !drawing();
   };
   const bool unwinds = scene_.run.WaitUntil(over, false) == kWaitUnwinds;
@@ -190,13 +190,13 @@ void SceneTransitions::prepareColor(uint32_t color, int page) {
 
 // Each fade can be cut short by itself.
 int SceneTransitions::fade(uint32_t duration) {
-  return CrossFadeToPage(duration, kStages, SceneRun::kByBoth) == kWaitUnwinds ? kWaitUnwinds : 0;
+  return CrossFadeToPage(duration, kStages, SceneRun::kCutShort) == kWaitUnwinds ? kWaitUnwinds : 0;
 }
 
 int SceneTransitions::FlashColor(uint32_t duration, uint32_t color) {
   constexpr uint32_t kParts = 6, kUsual = 600;
   prepareColor(color, 1);
-  if (scene_.run.skipping()) return 0;
+  if (scene_.run.IsHurried(SceneRun::kAtOnce)) return 0;
   const uint32_t part = (duration < kParts ? kUsual : duration) / kParts;
   return fade(4 * part) || fade(2 * part) ? kWaitUnwinds : 0;
 }
@@ -204,7 +204,7 @@ int SceneTransitions::FlashColor(uint32_t duration, uint32_t color) {
 int SceneTransitions::FadeThroughColorTo(std::string_view image, uint32_t duration, uint32_t color) {
   constexpr uint32_t kParts = 8, kUsual = 800;
   constexpr int kNoImage = 2;
-  if (scene_.run.skipping()) {
+  if (scene_.run.IsHurried(SceneRun::kAtOnce)) {
     prepareColor(color, 0);
     scene_.layers.ClearLayerPage(1, -1);
     const int code = scene_.layers.SetBackgroundImage(image, 1);

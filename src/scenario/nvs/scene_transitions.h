@@ -38,7 +38,7 @@ class SceneTransitions {
   void ForgetRuleImage() { ruleNumber_.reset(); }  // the next one is loaded anew
 
   // --- Fades that wait for their end. 0; 1 cut short; -1 unwind.
-  int CrossFadeToPage(uint32_t duration, int pageMode, int interruptKind);
+  int CrossFadeToPage(uint32_t duration, int pageMode, unsigned cutShortBy);  // a SceneRun::Hurry
   int FlashColor(uint32_t duration, uint32_t color);
   int FadeThroughColorTo(std::string_view image, uint32_t duration, uint32_t color);  // 2 no such image
   int RedrawScreen();                                                                 // 0; 1 there is none

@@ -127,7 +127,7 @@ void SceneWindows::ApplySettings(const Settings& which) {
     message_->SetWindowColor(config.windowTint, config.windowColor, config.windowAlpha, false);
     choices_->SetBackground(config.windowTint, config.windowColor, config.windowAlpha);
   }
-  if (which.history) scene_.backlog.SetCapacity(config.historyPages ? config.historyPages + 1 : 0);
+  if (which.history) scene_.SetHistoryLength();
 }
 
 void SceneWindows::Redraw() {
@@ -158,7 +158,7 @@ int SceneWindows::FadeMessageWindow(bool show, uint32_t milliseconds, bool withB
     if (bar) scene_.bar.SetOpacity(static_cast<uint8_t>(opacity));
   };
   int result = kWaitOver;
-  if (milliseconds > 0 && (text || bar) && !scene_.run.skipping()) {
+  if (milliseconds > 0 && (text || bar) && !scene_.run.IsHurried(SceneRun::kAtOnce)) {
     if (show) {
       ShowMessageWindow(true, withBar);
       setOpacity(0);

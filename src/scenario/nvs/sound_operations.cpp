@@ -30,6 +30,13 @@ int OpShowMessageWindow(Scene& scene, const Args& args) {
   return kSceneOk;
 }
 
+// What ends waits for sounds early. Without `noWaits` the settings' wish for none does not.
+SceneSounds::CutShort cutShort(const Scene& scene, bool skippable, bool noWaits) {
+  if (!skippable) return {};
+  const unsigned causes = SceneRun::kCutShort & ~(noWaits ? 0U : SceneRun::kNoWaits);
+  return [&run = scene.run, causes] { return run.IsHurried(causes); };
+}
+
 // --- Music.
 
 int OpPlayBgm(Scene& scene, const Args& args) {
@@ -42,8 +49,8 @@ int OpWaitBgm(Scene& scene, const Args& args) {
   const auto stop = [&] {
     if (scene.game.musicNumber == 0) scene.game.channels.StopBgm();
   };
-  return scene.interpreter.FinishOrWait(
-      args.flag(0), stop, [&] { return scene.sounds.WaitBgmEnd(scene.run.cutShort(args.flag(0), true)); });
+  return scene.interpreter.FinishOrWait(args.flag(0), stop,
+                                        [&] { return scene.sounds.WaitBgmEnd(cutShort(scene, args.flag(0), true)); });
 }
 
 int OpWaitBgmAndStop(Scene& scene, const Args& args) {
@@ -88,13 +95,13 @@ int OpWaitSoundFade(Scene& scene, const Args& args) {
     if (args.flag(1)) scene.sounds.StopSound(args.number(0));
   };
   return scene.interpreter.FinishOrWait(args.flag(3), stop, [&] {
-    return scene.sounds.WaitSoundFade(args.number(0), scene.run.cutShort(args.flag(3), args.flag(2)), args.flag(1));
+    return scene.sounds.WaitSoundFade(args.number(0), cutShort(scene, args.flag(3), args.flag(2)), args.flag(1));
   });
 }
 int OpWaitSoundEnd(Scene& scene, const Args& args) {
   return scene.interpreter.FinishOrWait(
       args.flag(2), [&] { scene.sounds.StopSound(args.number(0)); },
-      [&] { return scene.sounds.WaitSoundEnd(args.number(0), scene.run.cutShort(args.flag(2), args.flag(1))); });
+      [&] { return scene.sounds.WaitSoundEnd(args.number(0), cutShort(scene, args.flag(2), args.flag(1))); });
 }
 
 int OpPlayVoice(Scene& scene, const Args& args) {
