@@ -37,14 +37,22 @@ bool UiContainer::has(const UiObject* object) const {
 
 int UiContainer::AddChild(UiObject* object, int32_t position) {
   if (!object) return 1;
-  if (object->parent_) return 2;
+  const std::vector<UiObject*> parts = object->GetParts();
+  if (std::ranges::any_of(parts, &UiObject::parent)) return 2;
   const bool append = position < 0 || position >= static_cast<int32_t>(children_.size());
-  children_.insert(append ? children_.end() : children_.begin() + position, object);
-  object->parent_ = this;
+  children_.insert(append ? children_.end() : children_.begin() + position, parts.begin(), parts.end());
+  for (UiObject* part : parts) part->parent_ = this;
   return 0;
 }
 
 void UiContainer::RemoveChild(UiObject* object) {
+  if (!object) return;
+  const std::vector<UiObject*> all = object->GetParts();
+  const std::vector<Weak<UiObject>> parts(all.begin(), all.end());
+  for (const Weak<UiObject>& part : parts) unlink(part.get());
+}
+
+void UiContainer::unlink(UiObject* object) {
   if (!object || object->parent_ != this) return;
   std::erase(children_, object);
   for (std::vector<UiObject*>& list : saved_) std::erase(list, object);

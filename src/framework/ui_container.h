@@ -29,7 +29,8 @@ class UiContainer {
   UiContainer(const UiContainer&) = delete;
   UiContainer& operator=(const UiContainer&) = delete;
 
-  // --- Children, the foremost first. At a negative position they are appended. 0; 1 null; 2 it is a child already.
+  // --- Children, the foremost first. Their parts come and go with them. At a negative position they are appended. 0; 1
+  // null; 2 it is a child already.
   int AddChild(UiObject* object, int32_t position = -1);
   void RemoveChild(UiObject* object);
   void RemoveAllChildren();
@@ -109,6 +110,7 @@ class UiContainer {
   bool moveFocusByKey(int32_t direction);
   void setFocus(UiObject* object, bool forward);
   int focusFrom(bool forward);
+  void unlink(UiObject* object);
   void unlinkAll(std::vector<UiObject*>& list);
   bool has(const UiObject* object) const;
 

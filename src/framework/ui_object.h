@@ -5,13 +5,17 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/weak.h"
 
 namespace vn {
 
+class Args;
+class DibSurface;
 class KeyBindingTable;
 class MouseInput;
+class Sprite;
 class UiContainer;
 
 // The numbers are what scripts see.
@@ -28,6 +32,15 @@ enum class UiKind : uint8_t {
   kCheckListBox = 9,
   kAreaMap = 10,
   kExtendedWindow = 111
+};
+
+struct ControlSound {
+  ControlSound() = default;
+  ControlSound(std::string_view soundName, int32_t soundNumber)
+      : name(soundName), number(name.empty() ? soundNumber : 0) {}
+
+  std::string name;
+  int32_t number = -1;  // below 0: the container's own
 };
 
 class UiObject : public Watched {
@@ -68,6 +81,30 @@ class UiObject : public Watched {
   void SetNeighbours(UiObject* left, UiObject* right, UiObject* up, UiObject* down);
   UiObject* GetNeighbour(int32_t action) const { return neighbours_[action].get(); }  // kActionUp to kActionRight
   UiContainer* parent() const { return parent_; }                                     // null: nowhere
+  // An object may have parts that answer pointer and keys for themselves, like the arrows of a scroll bar: they enter
+  // and leave a container together. In the order in which the keys reach them, and the object is one of them.
+  virtual std::vector<UiObject*> GetParts() { return {this}; }
+
+  // --- What scripts do to an object whatever its kind. Each kind makes of it what it can; these are the answers of
+  // those that have nothing of the sort.
+  static constexpr int32_t kNoSuchThing = -1;
+  // Of a menu: one for each choice, below 0 that of its header, from the number of choices on that of its footer, which
+  // is also sprite -2. Other objects have a single one, whatever the index.
+  virtual Sprite* GetSprite(int32_t /*index*/) { return nullptr; }
+  virtual DibSurface* GetPicture(int32_t /*index*/) { return nullptr; }
+  // Argument 0: whether a button is checked, which line or area is chosen, how far it is scrolled; the text of a
+  // window.
+  virtual int32_t SetContent(const Args&) { return kNoSuchThing; }
+  virtual int32_t GetContent() const { return kNoSuchThing; }
+  // These are false when the kind does not know it.
+  virtual bool SetLocked(bool) { return false; }  // it takes no input
+  virtual bool SetRectHitTest(bool) {
+    return false;
+  }  // all of its rectangle answers the pointer, not only what is seen
+  virtual bool SetSounds(const ControlSound& /*activation*/, const ControlSound& /*hover*/,
+                         const ControlSound& /*leave*/) {
+    return false;
+  }
 
   // --- Input, as the container hands it out. Points are relative to the object, but for HitTest. True: taken.
   virtual bool HitTest(int32_t x, int32_t y) = 0;

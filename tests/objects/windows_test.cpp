@@ -404,7 +404,7 @@ struct ChoiceTest : WindowTest {
   }
   std::vector<int32_t> tops() {
     std::vector<int32_t> all;
-    for (int32_t i = 0; i < static_cast<int32_t>(menu.items().size()); ++i) all.push_back(menu.ItemSprite(i)->GetY());
+    for (int32_t i = 0; i < static_cast<int32_t>(menu.items().size()); ++i) all.push_back(menu.GetSprite(i)->GetY());
     return all;
   }
 };
@@ -416,7 +416,7 @@ TEST_F(ChoiceTest, AnAtSignIsALetter) {
     item.text = text;
     ASSERT_EQ(menu.AddItem(item), 0);
   }
-  EXPECT_EQ(pixelsOf(*menu.ItemImage(0)), pixelsOf(*menu.ItemImage(1)));
+  EXPECT_EQ(pixelsOf(*menu.GetPicture(0)), pixelsOf(*menu.GetPicture(1)));
   create({640, 200});
   window.DrawString("a@b@", 0, 0);
   EXPECT_EQ(window.pen().x, 8 + 4 * 12);
@@ -426,18 +426,18 @@ TEST_F(ChoiceTest, StandsAroundItsMiddle) {
   for (int i = 0; i < 3; ++i) add();
   EXPECT_EQ(menu.GetHeight(), 68);
   EXPECT_EQ(tops(), (std::vector{66, 90, 114}));
-  EXPECT_EQ(menu.ItemSprite(-1), nullptr);
+  EXPECT_EQ(menu.GetSprite(-1), nullptr);
 
   menu.Clear();
   ASSERT_EQ(menu.SetItemSize({200, 20}, 10, 0), 0);
   for (int i = 0; i < 3; ++i) add();
   EXPECT_EQ(menu.GetHeight(), 70);
-  EXPECT_EQ(menu.ItemSprite(-1)->GetY(), 65);
+  EXPECT_EQ(menu.GetSprite(-1)->GetY(), 65);
   EXPECT_EQ(tops(), (std::vector{75, 95, 115}));
   menu.MoveTo(0, 0);
   EXPECT_EQ(tops(), (std::vector{10, 30, 50}));
   menu.Show(false);
-  EXPECT_FALSE(menu.ItemSprite(-1)->IsVisible());
+  EXPECT_FALSE(menu.GetSprite(-1)->IsVisible());
 }
 
 TEST_F(ChoiceTest, AnswersAndRemembers) {
@@ -460,10 +460,10 @@ TEST_F(ChoiceTest, AnswersAndRemembers) {
   EXPECT_FALSE(menu.Choose(3));
 
   // A choice that was taken looks different next time.
-  const auto pixels = pixelsOf(*menu.ItemImage(0));
+  const auto pixels = pixelsOf(*menu.GetPicture(0));
   menu.Clear();
   add(7);
-  EXPECT_NE(pixelsOf(*menu.ItemImage(0)), pixels);
+  EXPECT_NE(pixelsOf(*menu.GetPicture(0)), pixels);
   ChoiceMenu other(host);
   EXPECT_EQ(other.CopyTargets(&menu), 0);
   EXPECT_EQ(other.targets.marks, marks);
@@ -502,16 +502,16 @@ TEST_F(ChoiceTest, PicturesHaveCells) {
   ASSERT_EQ(menu.SetImages({4, true, true}, pictures), 0);
   add();
   EXPECT_EQ(menu.GetWidth(), 100);
-  EXPECT_EQ(menu.ItemImage(0)->GetPixel(399, 29), 0xFF000000u);
+  EXPECT_EQ(menu.GetPicture(0)->GetPixel(399, 29), 0xFF000000u);
   menu.SetItemState(0, 3);
-  EXPECT_EQ(menu.ItemSprite(0)->sourceRect().left, 300);
+  EXPECT_EQ(menu.GetSprite(0)->sourceRect().left, 300);
   EXPECT_EQ(menu.PartAtPoint(50, 15), -1);
   menu.SetItemState(0, 0);
 
   // The player sees the key go down.
   layer.SetFocus(&menu);
   layer.tap(kReturn).frame();
-  EXPECT_EQ(menu.ItemSprite(0)->sourceRect().left, 200);
+  EXPECT_EQ(menu.GetSprite(0)->sourceRect().left, 200);
   layer.frame(80);
   EXPECT_EQ(answer, -1);
   layer.frame(20);
@@ -523,7 +523,7 @@ TEST_F(ChoiceTest, PicturesHaveCells) {
   EXPECT_EQ(menu.LoadImages({2}, names), 8);
   EXPECT_EQ(menu.LoadCheckImage("NONE.BMP"), 1);
   EXPECT_EQ(menu.SetBackground(1, 0xFF000001, 200), 0);
-  EXPECT_EQ(menu.ItemImage(0)->GetPixel(0, 0), 0xC8000001u);
+  EXPECT_EQ(menu.GetPicture(0)->GetPixel(0, 0), 0xC8000001u);
 }
 
 // Scripts destroy what windows and menus use, in any order, and go on.

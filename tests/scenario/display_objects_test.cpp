@@ -1,6 +1,4 @@
 // What scripts and screens do to controls of any kind, to sprites and to tasks that they hold by handle.
-#include "scenario/engine/display_objects.h"
-
 #include "objects/compositor/canvas_objects.h"
 #include "scenario/engine/display_tasks.h"
 #include "scenario/engine/place_sprite.h"
@@ -32,15 +30,15 @@ TEST_F(DisplayObjects, WindowsWriteTextLineByLine) {
   const Point first = window->pen();
   const auto write = [&](const char* text) {
     window->NewPage(true);
-    EXPECT_EQ(SetObjectState(window, value(sjis(text))), 0);
+    EXPECT_EQ(window->SetContent(value(sjis(text))), 0);
     return Point{(window->pen().x - first.x) / 12, (window->pen().y - first.y) / window->lineHeight()};
   };
   EXPECT_EQ(write(""), (Point{0, 0}));
   EXPECT_EQ(write("あいう\r\nえお\nか"), (Point{2, 2}));
   EXPECT_EQ(write("あ\n\rかa"), (Point{3, 2}));
   EXPECT_EQ(write("あ\n\n\n\n\nかきく"), (Point{0, 2}));  // only three lines fit
-  EXPECT_EQ(SetObjectState(window, value("\x82")), 0);    // half a character
-  EXPECT_EQ(SetObjectState(window, value(0)), 0);
+  EXPECT_EQ(window->SetContent(value("\x82")), 0);        // half a character
+  EXPECT_EQ(window->SetContent(value(0)), 0);
 }
 
 TEST_F(DisplayObjects, EachKindAnswersForItself) {
@@ -49,33 +47,25 @@ TEST_F(DisplayObjects, EachKindAnswersForItself) {
   UiWindow* window = widgets.CreateUiWindow({300, 100}, {0, 0}, &font, nullptr, {}, 5);
   HotSpot* spot = widgets.CreateHotSpot({0, 0, 9, 9}, {}, true, true);
 
-  EXPECT_EQ(DisplayObjectSprite(picture, 7), &picture->sprite());
-  EXPECT_EQ(DisplayObjectSurface(box, 0), &strip);
-  EXPECT_EQ(DisplayObjectSprite(window, 0)->image(), DisplayObjectSurface(window, 0));
+  EXPECT_EQ(picture->GetSprite(7), &picture->sprite());
+  EXPECT_EQ(box->GetPicture(0), &strip);
+  EXPECT_EQ(window->GetSprite(0)->image(), window->GetPicture(0));
 
-  EXPECT_EQ(GetObjectState(box), 0);
-  EXPECT_EQ(SetObjectState(box, value(5)), 1);
-  EXPECT_EQ(GetObjectState(box), 1);
-  EXPECT_EQ(SetObjectState(picture, value(1)), -1);
+  EXPECT_EQ(box->GetContent(), 0);
+  EXPECT_EQ(box->SetContent(value(5)), 1);
+  EXPECT_EQ(box->GetContent(), 1);
+  EXPECT_EQ(picture->SetContent(value(1)), UiObject::kNoSuchThing);
 
-  EXPECT_EQ(SetObjectFlag(picture, true), 0);
+  EXPECT_TRUE(picture->SetRectHitTest(true));
   EXPECT_TRUE(picture->rectHitTest);
-  EXPECT_EQ(SetObjectFlag(window, true), -1);
+  EXPECT_FALSE(window->SetRectHitTest(true));
 
-  EXPECT_EQ(SetObjectOption(window, true), 0);
+  EXPECT_TRUE(window->SetLocked(true));
   EXPECT_TRUE(window->locked());
-  EXPECT_EQ(SetObjectOption(box, true), 0);
+  EXPECT_TRUE(box->SetLocked(true));
   EXPECT_FALSE(box->HitTest(1, 1));
-  EXPECT_EQ(SetObjectOption(picture, true), -1);
-
-  for (UiObject* none : {static_cast<UiObject*>(spot), static_cast<UiObject*>(nullptr)}) {
-    EXPECT_EQ(DisplayObjectSprite(none, 0), nullptr);
-    EXPECT_EQ(DisplayObjectSurface(none, 0), nullptr);
-    EXPECT_EQ(SetObjectState(none, value(1)), -1);
-    EXPECT_EQ(GetObjectState(none), -1);
-    EXPECT_EQ(SetObjectFlag(none, true), -1);
-    EXPECT_EQ(SetObjectOption(none, true), -1);
-  }
+  EXPECT_FALSE(picture->SetLocked(true));
+  EXPECT_EQ(spot->GetSprite(0), nullptr);
 }
 
 TEST_F(DisplayObjects, MenusAreReachedByChoice) {
@@ -87,28 +77,28 @@ TEST_F(DisplayObjects, MenusAreReachedByChoice) {
     item.text = text;
     ASSERT_EQ(menu->AddItem(item), 0);
   }
-  Sprite* const footer = menu->ItemSprite(2);
+  Sprite* const footer = menu->GetSprite(2);
   ASSERT_TRUE(footer);
   struct Case {
     int32_t index;
     Sprite* sprite;
     DibSurface* surface;
   };
-  const Case cases[] = {{1, menu->ItemSprite(1), menu->ItemImage(1)},
+  const Case cases[] = {{1, menu->GetSprite(1), menu->GetPicture(1)},
                         {-1, nullptr, nullptr},
                         {-2, footer, nullptr},
                         {-3, nullptr, nullptr},
                         {9, footer, footer->image()}};
   for (const Case& each : cases) {
-    EXPECT_EQ(DisplayObjectSprite(menu, each.index), each.sprite) << each.index;
-    EXPECT_EQ(DisplayObjectSurface(menu, each.index), each.surface) << each.index;
+    EXPECT_EQ(menu->GetSprite(each.index), each.sprite) << each.index;
+    EXPECT_EQ(menu->GetPicture(each.index), each.surface) << each.index;
   }
 
   game.game->controls.AddChild(menu);
-  EXPECT_EQ(GetObjectState(menu), -1);
+  EXPECT_EQ(menu->GetContent(), -1);
   menu->FocusPart(1);
-  EXPECT_EQ(GetObjectState(menu), 1);
-  EXPECT_EQ(SetObjectOption(menu, true), 0);
+  EXPECT_EQ(menu->GetContent(), 1);
+  EXPECT_TRUE(menu->SetLocked(true));
   EXPECT_TRUE(menu->locked());
 }
 

@@ -18,6 +18,10 @@ class HotSpot : public UiObject {
   int Setup(const Rect& bounds, Point newCentre, bool isActive, bool isClickable, int32_t tag);
   void SetRequest(RequestRecord request) { request_ = std::move(request); }
   void FreeRequest() { request_.reset(); }
+  bool SetSounds(const ControlSound& activation, const ControlSound& hover, const ControlSound& leave) override {
+    if (!request_) request_.emplace();
+    return request_->SetSounds(activation, hover, leave);
+  }
   bool Activate();  // false: it is in no container, or not clickable
 
   UiKind GetType() const override { return UiKind::kHotSpot; }

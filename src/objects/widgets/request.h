@@ -10,21 +10,19 @@
 
 namespace vn {
 
-struct ControlSound {
-  ControlSound() = default;
-  ControlSound(std::string_view soundName, int32_t soundNumber)
-      : name(soundName), number(name.empty() ? soundNumber : 0) {}
-
-  std::string name;
-  int32_t number = -1;  // below 0: the container's own
-};
-
 struct RequestRecord {
   std::string text1, text3;
   int32_t value2 = 0;
   Out activated;            // becomes 1
   Out hovered, notHovered;  // 1 and 0 while hovered, else 0 and 1
   ControlSound activationSound, hoverSound, leaveSound;
+
+  bool SetSounds(const ControlSound& activation, const ControlSound& hover, const ControlSound& leave) {
+    activationSound = activation;
+    hoverSound = hover;
+    leaveSound = leave;
+    return true;
+  }
 };
 
 // The container's own sounds.

@@ -1,17 +1,11 @@
 // A clickable picture. Its frames stand side by side in one image, and the one that is shown tells what pointer and
-// keys do to it. Buttons, check boxes and radio buttons derive from it. The factory owns them.
+// keys do to it. Picture buttons, check boxes and radio buttons derive from it. The factory owns them.
 #pragma once
 
-#include <optional>
-
 #include "objects/compositor/sprite.h"
-#include "objects/widgets/button_press.h"
-#include "objects/widgets/drawn_object.h"
-#include "objects/widgets/request.h"
+#include "objects/widgets/button_base.h"
 
 namespace vn {
-
-enum class ButtonState : uint8_t { kNormal, kHover, kPressed, kDisabled };
 
 struct PictureLook {
   int32_t x = 0, y = 0;
@@ -21,38 +15,31 @@ struct PictureLook {
   int32_t keyX = -1, keyY = -1;
 };
 
-class SurfaceObjectBase : public DrawnObject {
+class SurfaceObjectBase : public ButtonBase {
  public:
   int32_t GetWidth() const override { return frame_.width; }
   int32_t GetHeight() const override { return frame_.height; }
-  bool SetEnabled(bool enabled) override;
   void Release();  // without picture, in no list
 
   // The whole rectangle answers the pointer, not only what can be seen. Pictures without any transparency begin so.
   bool rectHitTest = false;
   bool HitTest(int32_t x, int32_t y) override;
-  void OnPointerMove(int32_t x, int32_t y) override;
-  void OnPointerLeave() override;
-  bool OnPointerButtons(int32_t x, int32_t y, const MouseInput& mouse) override;
-  void OnFocusGained(UiObject* previous, bool forward) override;
-  void OnFocusLost(UiObject* next) override;
-  bool OnKey(const KeyBindingTable& keys) override;
+  bool SetRectHitTest(bool on) override {
+    rectHitTest = on;
+    return true;
+  }
 
-  void SetRequest(RequestRecord request) { request_ = std::move(request); }
-  void FreeRequest() { request_.reset(); }
-  virtual bool Activate();  // as if the player had clicked it; false: it is in no container
-
-  ButtonState GetState() const { return state_; }
-  virtual void SetState(ButtonState state);
   Sprite& sprite() { return sprite_; }
   DibSurface* picture() const { return sprite_.image(); }  // null: none
+  Sprite* GetSprite(int32_t) override { return &sprite_; }
+  DibSurface* GetPicture(int32_t) override { return picture(); }
 
  protected:
   explicit SurfaceObjectBase(YgpPluginHost& pictures) : pictures_(pictures) {}
 
   DrawNode& node() override { return sprite_; }
+  void showState() override { sprite_.SetSourceOffset(shownFrame() * frame_.width, 0); }
   virtual int32_t shownFrame() const = 0;
-  virtual bool showsPress() const = 0;  // there is a frame for it
 
   // 0; 2: it cannot be loaded; -1: it cannot be shown. After a failure the object is empty.
   int showFile(const StagePlace& place, std::string_view name, int32_t frames, const PictureLook& look);
@@ -70,15 +57,7 @@ class SurfaceObjectBase : public DrawnObject {
   Sprite sprite_;
 
  private:
-  void hover();
-  bool take(ButtonPress::Step step);
-  ButtonPress::State pressState() const;
-  const RequestRecord* request() const { return request_ ? &*request_ : nullptr; }
-
   Size frame_;
-  ButtonState state_ = ButtonState::kNormal;
-  ButtonPress press_;
-  std::optional<RequestRecord> request_;
 };
 
 }  // namespace vn

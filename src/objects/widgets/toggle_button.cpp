@@ -130,12 +130,13 @@ bool ToggleButton::Activate() {
   return SurfaceObjectBase::Activate();
 }
 
-void ToggleButton::SetLocked(bool locked) {
+bool ToggleButton::SetLocked(bool locked) {
   for (ToggleButton* each : everybody()) {
     if (each->locked_ == locked) continue;
     each->locked_ = locked;
     each->UiObject::SetEnabled(!locked && each->GetState() != ButtonState::kDisabled);
   }
+  return true;
 }
 
 void ToggleButton::Commit() {

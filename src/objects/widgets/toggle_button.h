@@ -32,14 +32,16 @@ class ToggleButton : public SurfaceObjectBase {
   bool IsChecked() const { return checked_; }
   bool SetChecked(bool checked);  // unchecking a radio button selects the next one. False: nothing has changed
   bool Activate() override;
+  int32_t SetContent(const Args& checked) override { return SetChecked(checked.flag(0)); }
+  int32_t GetContent() const override { return checked_; }
 
   // --- Of the group. Members hand these to their leader.
   int SelectIndex(int32_t index);    // 0 is the leader. 0; 1: in no group; 2: no such button
   int32_t GetSelectedIndex() const;  // 0 outside a group
   bool IsSelected() const;
-  void SetLocked(bool locked);  // takes no input
-  void Commit();                // locks it, and lets the variables of all radio buttons tell the selected index
-  void Ungroup();               // leaves its group; a leader dissolves it
+  bool SetLocked(bool locked) override;
+  void Commit();   // locks it, and lets the variables of all radio buttons tell the selected index
+  void Ungroup();  // leaves its group; a leader dissolves it
 
   int MoveTo(int32_t x, int32_t y) override;
   void Show(bool visible) override;

@@ -2,17 +2,12 @@
 
 namespace vn {
 
-void ChoiceList::SetSounds(ControlSound choose, ControlSound enter, ControlSound leave) {
-  sounds_[0] = std::move(choose);
-  sounds_[1] = std::move(enter);
-  sounds_[2] = std::move(leave);
-  for (ChoiceItem& item : items_) takeSounds(item);
-}
-
-void ChoiceList::takeSounds(ChoiceItem& item) const {
-  item.activationSound = sounds_[0];
-  item.hoverSound = sounds_[1];
-  item.leaveSound = sounds_[2];
+bool ChoiceList::SetSounds(const ControlSound& activation, const ControlSound& hover, const ControlSound& leave) {
+  sounds_[0] = activation;
+  sounds_[1] = hover;
+  sounds_[2] = leave;
+  for (ChoiceItem& item : items_) item.SetSounds(activation, hover, leave);
+  return true;
 }
 
 int ChoiceList::CopyTargets(const ChoiceList* other) {
@@ -23,7 +18,7 @@ int ChoiceList::CopyTargets(const ChoiceList* other) {
 }
 
 void ChoiceList::addRecord(ChoiceItem item) {
-  takeSounds(item);
+  item.SetSounds(sounds_[0], sounds_[1], sounds_[2]);
   items_.push_back(std::move(item));
   newPart();
 }

@@ -49,7 +49,7 @@ class ChoiceList : public SelectableParts<UiObject> {
 
   UiKind GetType() const override { return UiKind::kChoiceMenu; }
   const std::vector<ChoiceItem>& items() const { return items_; }
-  void SetSounds(ControlSound choose, ControlSound enter, ControlSound leave);
+  bool SetSounds(const ControlSound& activation, const ControlSound& hover, const ControlSound& leave) override;
   int CopyTargets(const ChoiceList* other);  // of another list, and whether it marks. 0; 1: null
   bool Choose(int32_t index);  // as if the player had. False: no such choice, or the list is in no container
 
@@ -75,10 +75,9 @@ class ChoiceList : public SelectableParts<UiObject> {
   bool take(ButtonPress::Step step);
   ButtonPress::State pressState() const { return pressed_ ? ButtonPress::kPressed : ButtonPress::kHovered; }
   int32_t answerOf(int32_t index) const;
-  void takeSounds(ChoiceItem& item) const;
 
   std::vector<ChoiceItem> items_;
-  ControlSound sounds_[3];  // choose, enter, leave
+  ControlSound sounds_[3];  // activation, hover, leave
   ButtonPress press_;
   bool pressed_ = false;
 };

@@ -344,14 +344,15 @@ void ChoiceMenu::forSprites(Visit visit) {
   std::as_const(*this).forSprites([&](const Sprite& sprite) { visit(const_cast<Sprite&>(sprite)); });
 }
 
-Sprite* ChoiceMenu::ItemSprite(int32_t index) {
+Sprite* ChoiceMenu::GetSprite(int32_t index) {
+  constexpr int32_t kFooter = -2;
   if (index >= 0 && index < partCount()) return &rows_[index]->sprite;
-  Cap& cap = index < 0 ? header_ : footer_;
+  Cap& cap = index < 0 && index != kFooter ? header_ : footer_;
   return cap.height() ? &cap.sprite : nullptr;
 }
 
-DibSurface* ChoiceMenu::ItemImage(int32_t index) {
-  const Sprite* sprite = ItemSprite(index);
+DibSurface* ChoiceMenu::GetPicture(int32_t index) {
+  const Sprite* sprite = GetSprite(index < 0 ? -1 : index);
   return sprite ? sprite->image() : nullptr;
 }
 

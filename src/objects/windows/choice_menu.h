@@ -61,9 +61,10 @@ class ChoiceMenu : public ChoiceList {
   // As UiWindow::SetWindowColor. 0; -1: nothing has changed.
   int SetBackground(uint8_t tint, uint32_t color, uint8_t alpha);
 
-  // Below 0 the header's, from the number of choices on the footer's; null: there is none.
-  Sprite* ItemSprite(int32_t index);
-  DibSurface* ItemImage(int32_t index);
+  // Null: there is no such header or footer.
+  Sprite* GetSprite(int32_t index) override;
+  DibSurface* GetPicture(int32_t index) override;
+  int32_t GetContent() const override { return hoveredPart(); }  // -1: none
 
   // --- As an object of the screen.
   int32_t GetX() const override { return place_.x; }

@@ -55,11 +55,12 @@ void SelectableParts<Base>::forgetHovered() {
 }
 
 template <class Base>
-void SelectableParts<Base>::SetLocked(bool locked) {
+bool SelectableParts<Base>::SetLocked(bool locked) {
   locked_ = locked;
   // The pointer may have gone meanwhile.
   UiContainer* container = this->parent();
   if (!locked && container && !container->HoldsCapture(this) && !container->IsFocused(this)) leaveHovered();
+  return true;
 }
 
 template <class Base>

@@ -24,7 +24,7 @@ class SelectableParts : public Base {
   int32_t hoveredPart() const { return hovered_; }  // -1: none
   int32_t PartAtPoint(int32_t x, int32_t y) const { return suppressed_ ? -1 : partUnder(x, y); }
   // Once one was chosen, no part answers until there is a new one, or they are unlocked.
-  void SetLocked(bool locked);
+  bool SetLocked(bool locked) override;
   bool locked() const { return locked_; }
   bool FocusPart(int32_t index);  // as the keys do; false: it cannot be chosen
 

@@ -77,6 +77,9 @@ class UiWindow : public UiWindowBase {
 
   Sprite& sprite() { return sprite_; }
   DibSurface& canvas() { return canvas_; }
+  Sprite* GetSprite(int32_t) override { return &sprite_; }
+  DibSurface* GetPicture(int32_t) override { return &canvas_; }
+  int32_t SetContent(const Args& text) override;  // writes it line by line, up to the end of the page; 0
 
  protected:
   DrawNode& node() override { return sprite_; }

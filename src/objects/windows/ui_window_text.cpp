@@ -57,6 +57,20 @@ void UiWindow::writeRuby(Point place, int32_t advance, DibSurface* target) {
   if (!target) tellSprite(drawn);
 }
 
+int32_t UiWindow::SetContent(const Args& content) {
+  if (GetType() != UiKind::kWindow) return kNoSuchThing;
+  std::string_view text = content.text(0);
+  while (!text.empty()) {
+    if (text[0] == '\r' || text[0] == '\n') {
+      text.remove_prefix(text.starts_with("\r\n") ? 2 : 1);
+      if (NewLine() != 0) return 0;
+    } else if (PutCharacter(text) > 0) {
+      return 0;
+    }
+  }
+  return 0;
+}
+
 int UiWindow::PutPicture(std::string_view name, int32_t keyX, int32_t keyY) {
   DibSurface picture;
   if (picture.LoadImage(pictures_, name, kPlainSurface) != 0) return 2;

@@ -343,7 +343,7 @@ int SceneRun::fadeOtherChoices(int32_t chosen) {
     auto fade = std::make_unique<PathMotion>(PathMotion::Options{.segmentTime = kTime, .move = PathMotion::kStay});
     fade->SetPoints(std::array{MotionPoint{}});
     const Weak<TimedTask> task = fade.get();
-    if (PathMotion::Start(std::move(fade), scene_.game.frameTasks, choices.ItemSprite(i)) == 0) last = task;
+    if (PathMotion::Start(std::move(fade), scene_.game.frameTasks, choices.GetSprite(i)) == 0) last = task;
   }
   return WaitTask(last, false);
 }

@@ -85,7 +85,8 @@ struct RandomControls : ControlFixture {
         if (toggle) toggle->SelectIndex(dice.number(0, 3));
         break;
       case 7:
-        if (toggle) dice.chance(50) ? toggle->Commit() : toggle->SetLocked(false);
+        if (toggle && dice.chance(50)) toggle->Commit();
+        object.SetLocked(false);
         break;
       case 8:
         if (auto* drawn = dynamic_cast<DrawnObject*>(&object)) drawn->MoveToList(&stage->mainList);
