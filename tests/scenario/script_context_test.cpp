@@ -2,8 +2,8 @@
 
 #include <random>
 
-#include "scenario/commands/command_names.h"
 #include "scenario/game_fixture.h"
+#include "scenario/vm/command_names.h"
 
 namespace vn {
 namespace {

@@ -98,6 +98,16 @@ TEST(ScriptEngine, KeepsSystemDataFromRunToRun) {
                              "cleared * 10 + added"),
             35);
 
+  // One with fewer variables takes what it knows; where a type differs, it has found the end of that.
+  EXPECT_EQ(game.run("system cleared\nsave gold\nSetSystemDataName(\"SYS.DAT\")\n"
+                     "retNvsExp = LoadSystemData() * 1000 + cleared"),
+            3);
+  game.run(names + "system added = 5\nSetSystemDataName(\"SYS.DAT\")\ncleared = 3");
+  EXPECT_EQ(game.run("system cleared\nsystem number = 7\nspeaker \"a\", \"\", \"A\"\nSetSystemDataName(\"SYS.DAT\")\n"
+                     "retNvsExp = LoadSystemData() * 1000 + cleared * 10 + number"),
+            37);
+  EXPECT_FALSE(std::filesystem::exists(game.folder.path() + "/game/SYS.DAT.BAD"));
+
   // A damaged file changes nothing, and is not lost when the game saves at its end.
   game.run(load);
   game.end();
@@ -157,6 +167,9 @@ TEST(ScriptEngine, WritesVariableFilesWithAHeader) {
   EXPECT_EQ(game.run(names + "stamp = 0\ncode = ReadVariablesFileHeader(\"A.VAR\", &stamp, &title)\n"
                              "retNvsExp = code * 1000 + stamp"),
             77);
+  EXPECT_EQ(game.run("save gold\nretNvsExp = ReadVariablesFile(\"A.VAR\") * 10 + gold"), 5) << "fewer variables";
+  EXPECT_EQ(game.run("save gold\nsave list = text[9]\nretNvsExp = ReadVariablesFile(\"A.VAR\") * 10 + gold"), 20)
+      << "a type differs";
   const std::pair<const char*, int> cases[] = {
       {"WriteVariablesFile(0, 0, 0, 0)", 1},
       {"WriteVariablesFile(\"none/../../out.var\", 0, 0, 0)", 1},

@@ -5,7 +5,6 @@
 
 #include "gamekit/ogg.h"
 #include "platform/mixer_core.h"
-#include "scenario/commands/command_table.h"
 #include "scenario/engine/music.h"
 #include "scenario/game_fixture.h"
 #include "scenario/nvs/scene_sounds.h"
@@ -131,12 +130,12 @@ TEST_F(SoundCommandTest, PlayersAreToldThatThereIsNoSound) {
   SoundSystem sound(deaf, game.files);
   Game silent(game.services(sound));
   constexpr int kSetPrimarySoundFormat = 596;
-  EXPECT_EQ(callCommand(kSetPrimarySoundFormat, silent, Args(*game.world, {0})), 2);
+  EXPECT_EQ(silent.callCommand(kSetPrimarySoundFormat, Args(*game.world, {0})), 2);
   ASSERT_EQ(game.window.told.size(), 1);
   EXPECT_TRUE(game.window.told[0].starts_with("サウンドカード"));
   EXPECT_EQ(silent.channels.PlayBgm({"se.ogg", "", true}), 1);  // and the game goes on
   game.settings.game.soundNotice = 0;
-  EXPECT_EQ(callCommand(kSetPrimarySoundFormat, silent, Args(*game.world, {0})), 2);
+  EXPECT_EQ(silent.callCommand(kSetPrimarySoundFormat, Args(*game.world, {0})), 2);
   EXPECT_EQ(game.window.told.size(), 1);
 }
 

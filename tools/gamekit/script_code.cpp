@@ -4,7 +4,7 @@
 #include <bit>
 
 #include "platform/encoding.h"
-#include "scenario/commands/command_names.h"
+#include "scenario/vm/command_names.h"
 
 namespace vn::gamekit {
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/log.h"
+#include "scenario/engine/game.h"
 
 namespace vn {
 
@@ -13,11 +14,11 @@ namespace vn {
 #define COMMAND_FAMILIES(FAMILY) \
   FAMILY(appCommands)            \
   FAMILY(canvasCommands)         \
-  FAMILY(controlCommands)        \
   FAMILY(dialogCommands)         \
   FAMILY(fileCommands)           \
   FAMILY(imageCommands)          \
   FAMILY(inputCommands)          \
+  FAMILY(jumpCommands)           \
   FAMILY(pathCommands)           \
   FAMILY(sceneCommands)          \
   FAMILY(soundBufferCommands)    \
@@ -53,8 +54,9 @@ const std::array<CommandHandler, kCommandCount> kHandlers = makeTable();
 
 }  // namespace
 
-int32_t callCommand(int number, Game& game, const Args& args) {
-  if (CommandHandler handler = kHandlers[number]) return handler(game, args);
+// A command whose family is not there yet answers 0 and says so in the log.
+int32_t Game::callCommand(int number, const Args& args) {
+  if (CommandHandler handler = kHandlers[number]) return handler(*this, args);
   logMissing(std::string(kCommandNames[number]));
   return 0;
 }

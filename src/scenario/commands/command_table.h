@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "base/name_in.h"
-#include "scenario/commands/command_names.h"
+#include "scenario/vm/command_names.h"
 #include "words/args.h"
 
 namespace vn {
@@ -28,8 +28,5 @@ struct Command {
 #define COMMAND(handler) \
   { #handler, handler }  // for handlers that are called like their command
 using CommandFamily = std::vector<Command>;
-
-// `number` is below kCommandCount. A command whose family is not there yet answers 0 and says so in the log.
-int32_t callCommand(int number, Game& game, const Args& args);
 
 }  // namespace vn

@@ -65,9 +65,9 @@ struct GameServices {
   GamePointer& pointer;
 };
 
-struct Game : GameServices {
+struct Game : GameServices, ScriptHost {
   explicit Game(const GameServices& services);
-  ~Game();
+  ~Game() override;
   Game(const Game&) = delete;
 
   // Begins "MAIN" anew. Scripts see in "ScriptBootFlg" the restart entry, negated unless `positive`. 1 when there is no
@@ -81,6 +81,11 @@ struct Game : GameServices {
   // The save file for the next load that names no slot of its own; empty: none.
   void SetPendingLoadFile(std::string_view path) { pendingLoadFile_ = path; }
   const std::string& pendingLoadFile() const { return pendingLoadFile_; }
+
+  // For the script machine.
+  bool loadFile(std::string_view name, MemoryBlock& file) override;
+  int32_t callCommand(int number, const Args& args) override;  // commands/command_table.cpp
+  bool mustStop() const override;
 
   ScriptEngine scripts;
   int32_t restartEntry = 1;

@@ -1,11 +1,11 @@
 #include "scenario/engine/script_engine.h"
 
-#include "framework/stop_state.h"
 #include "platform/log.h"
-#include "resources/file_system.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
+
+ScriptEngine::ScriptEngine(Game& game) : ScriptVm(game.world, game), game_(game) {}
 
 ScriptEngine::~ScriptEngine() {
   if (!systemDataName.empty()) SaveVariables();
@@ -26,7 +26,7 @@ ScriptEngine::RunResult ScriptEngine::Run() {
   for (;;) {
     const StepResult step = context.Step();
     if (step == StepResult::kFailed) return kBadScript;
-    if (game.stop.insists()) return kYielded;  // in the middle of whatever it was
+    if (host.mustStop()) return kYielded;  // in the middle of whatever it was
     const bool yielded = step == StepResult::kYielded;
     switch (request) {
       case Request::kNone:
@@ -70,7 +70,7 @@ void ScriptEngine::ResetRun(int32_t bootValue) {
 void ScriptEngine::LoadVoiceInfo(std::string_view fileName) {
   voices = {};
   MemoryBlock file;
-  if (game.files.LoadFile(fileName, heapBlocks(), file) == 0 && !voices.read(ByteReader(file.bytes())))
+  if (host.loadFile(fileName, file) && !voices.read(ByteReader(file.bytes())))
     logError(std::string(fileName) + " is damaged");
 }
 

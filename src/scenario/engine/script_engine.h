@@ -11,9 +11,11 @@
 
 namespace vn {
 
+struct Game;
+
 class ScriptEngine : public ScriptVm {
  public:
-  using ScriptVm::ScriptVm;
+  explicit ScriptEngine(Game& game);
   ~ScriptEngine();  // saves the system data and the flags of scripts
 
   // Loads "SCRIPT\NAME.SOB"; the codes of LoadScript.
@@ -57,6 +59,7 @@ class ScriptEngine : public ScriptVm {
   int ReadVariablesFile(std::string_view name);  // 0; 1 no file; 2 damaged, and nothing has changed
 
  private:
+  Game& game_;
   std::optional<std::string> savePath(std::string_view name) const;
   int writeSaveFile(std::string_view name, ByteView data);
   bool readSaveFile(std::string_view name, Bytes& data) const;

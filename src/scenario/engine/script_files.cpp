@@ -24,7 +24,7 @@ std::optional<std::string> ScriptEngine::savePath(std::string_view name) const {
 
 int ScriptEngine::writeSaveFile(std::string_view name, ByteView data) {
   const std::optional<std::string> path = savePath(name);
-  FileObject file(game.files);
+  FileObject file(game_.files);
   if (!path || file.Create(*path, true) != 0) return 3;
   file.Write(data.data(), static_cast<uint32_t>(data.size()));
   if (file.Close() == 0) return 0;
@@ -35,13 +35,13 @@ int ScriptEngine::writeSaveFile(std::string_view name, ByteView data) {
 bool ScriptEngine::readSaveFile(std::string_view name, Bytes& data) const {
   const std::optional<std::string> path = savePath(name);
   MemoryBlock file;
-  if (!path || game.files.LoadFile(*path, heapBlocks(), file) != 0) return false;
+  if (!path || game_.files.LoadFile(*path, heapBlocks(), file) != 0) return false;
   data.assign(file.bytes().begin(), file.bytes().end());
   return true;
 }
 
 void ScriptEngine::keepDamagedFile(std::string_view name) {
-  if (const std::optional<std::string> path = savePath(name)) KeepDamagedFile(game.files, *path);
+  if (const std::optional<std::string> path = savePath(name)) KeepDamagedFile(game_.files, *path);
 }
 
 // Stored size, unpacked size, then the stored data: number of voice groups, for each the volume and two flags, and the
@@ -73,8 +73,8 @@ int ScriptEngine::LoadVariables() {
   ByteReader values(data ? ByteView(*data) : ByteView());
   const uint32_t groups = values.u32();
   const ByteView groupValues = values.bytes(size_t{groups} * 6);
-  ByteReader rest = values;
-  if (!reader.ok() || !reader.atEnd() || !variables.MatchesVariables(rest) || !rest.atEnd()) {
+  ByteReader kind = values;
+  if (!reader.ok() || !reader.atEnd() || kind.u8() != static_cast<uint8_t>(Persist::kSystemData) || !kind.ok()) {
     keepDamagedFile(systemDataName);
     return 2;
   }
@@ -86,7 +86,7 @@ int ScriptEngine::LoadVariables() {
       group.marked = each.u8();
     }
   }
-  variables.ReadVariables(values);
+  variables.ReadVariables(values);  // as far as they are still the same after an update of the game
   return 0;
 }
 
@@ -193,7 +193,7 @@ int ScriptEngine::ReadVariablesFile(std::string_view name) {
   stream.u8(persist);
   stream.bytes(*values);
   ByteReader from(stream.data()), rest = from;
-  return variables.MatchesVariables(rest) && rest.atEnd() && variables.ReadVariables(from) == 0 ? 0 : 2;
+  return variables.MatchesVariables(rest) && variables.ReadVariables(from) == 0 ? 0 : 2;
 }
 
 }  // namespace vn

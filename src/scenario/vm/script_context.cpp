@@ -2,9 +2,8 @@
 
 #include <cstring>
 
-#include "framework/stop_state.h"
-#include "scenario/commands/command_table.h"
-#include "scenario/engine/game.h"
+#include "scenario/vm/command_names.h"
+#include "scenario/vm/script_vm.h"
 
 namespace vn {
 
@@ -177,12 +176,12 @@ command : {
   const Address operation = static_cast<Address>(ip - base);
   ip_ = operation + 12;
   sp_ = sp;
-  const int32_t answer = callCommand(static_cast<int>(number), vm_.game, Args(vm_.game.world, arguments));
+  const int32_t answer = vm_.host.callCommand(static_cast<int>(number), Args(vm_.world, arguments));
   if (const auto fault = memory_.takeFault()) {
     ip_ = operation;
     return fail(operation, "the command was given a bad address");
   }
-  if (vm_.game.stop.insists()) [[unlikely]]
+  if (vm_.host.mustStop()) [[unlikely]]
     return StepResult::kYielded;  // and is never stepped again
   span = memory_.limit() - ScriptMemory::kFirst - 4;
   sp = sp_;

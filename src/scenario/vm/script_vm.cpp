@@ -4,17 +4,17 @@
 
 #include "base/text.h"
 #include "platform/log.h"
-#include "resources/file_system.h"
-#include "scenario/commands/command_names.h"
-#include "scenario/engine/game.h"
+#include "resources/paths.h"
+#include "scenario/vm/command_names.h"
 
 namespace vn {
 
 constexpr uint32_t kStackWords = 16384;
 
-ScriptVm::ScriptVm(Game& game)
-    : game(game),
-      memory(game.world.memory),
+ScriptVm::ScriptVm(ScriptWorld& world, ScriptHost& host)
+    : world(world),
+      host(host),
+      memory(world.memory),
       context(*this, kStackWords),
       variables(memory),
       engineVariables_(memory, 4 * kEngineVariableCount) {}
@@ -28,14 +28,13 @@ int ScriptVm::LoadInitFiles(std::string_view initFile, std::string_view userVarF
   };
 
   MemoryBlock file;
-  if (game.files.LoadFile(initFile, heapBlocks(), file) == 0 && !blocks.read(ByteReader(file.bytes())))
-    return refuse(initFile, 2);
-  if (game.files.LoadFile(userVarFile, heapBlocks(), file) == 0) {
+  if (host.loadFile(initFile, file) && !blocks.read(ByteReader(file.bytes()))) return refuse(initFile, 2);
+  if (host.loadFile(userVarFile, file)) {
     ByteReader reader(file.bytes());
     if (asText(reader.bytes(4)) != "SOB1") return refuse(userVarFile, 3);
     if (!variables.read(reader)) return refuse(userVarFile, 4);
   }
-  if (game.files.LoadFile(libraryFile, heapBlocks(), file) == 0) {
+  if (host.loadFile(libraryFile, file)) {
     ByteReader reader(file.bytes());
     if (asText(reader.bytes(4)) != "SOB2") return refuse(libraryFile, 5);
     if (!linkCode(reader, libraryFile, blocks.loaded() ? 0 : -1)) return refuse(libraryFile, 6);
@@ -50,7 +49,7 @@ int ScriptVm::LoadScript(std::string_view fileName, ScriptContext* context) {
     return code;
   };
   MemoryBlock file;
-  if (game.files.LoadFile(fileName, heapBlocks(), file) != 0) return refuse(1, " cannot be read");
+  if (!host.loadFile(fileName, file)) return refuse(1, " cannot be read");
   ByteReader reader(file.bytes());
   if (asText(reader.bytes(4)) != "SOB0") return refuse(2, " is no script");
 

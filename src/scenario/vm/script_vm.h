@@ -10,11 +10,10 @@
 #include "base/bytes.h"
 #include "scenario/vm/block_flags.h"
 #include "scenario/vm/script_context.h"
+#include "scenario/vm/script_host.h"
 #include "scenario/vm/user_variables.h"
 
 namespace vn {
-
-struct Game;
 
 // What the link tables of compiled code write for a command. No address and no handle has such a value.
 constexpr Word kCommandToken = 0xC0DE0000;
@@ -25,7 +24,7 @@ constexpr uint32_t kEngineVariableCount = 3;
 
 class ScriptVm {
  public:
-  explicit ScriptVm(Game& game);
+  ScriptVm(ScriptWorld& world, ScriptHost& host);
 
   // Once, before any script. 0; 1 already done; 2 the block list is damaged; 3 and 4 the variables; 5 and 6 the
   // function library. A missing file is no error.
@@ -49,7 +48,8 @@ class ScriptVm {
   // One log line for something that a script cannot do: the file, the place in it, the operation and the reason.
   void logScriptError(Address operation, std::string_view reason) const;
 
-  Game& game;
+  ScriptWorld& world;
+  ScriptHost& host;
   ScriptMemory& memory;
   ScriptContext context;
   UserVariables variables;

@@ -119,6 +119,7 @@ void UserVariables::WriteVariables(ByteWriter& to, Persist persist, bool fromSna
 
 int UserVariables::ReadVariables(ByteReader& from) {
   const auto persist = static_cast<Persist>(from.u8());
+  if (persist > Persist::kSystemData) return 1;
   for (const Entry& entry : entries_) {
     if (!stored(entry, persist)) continue;
     if (from.ok() && from.atEnd()) return 0;
@@ -132,6 +133,7 @@ int UserVariables::ReadVariables(ByteReader& from) {
 
 bool UserVariables::MatchesVariables(ByteReader& from) const {
   const auto persist = static_cast<Persist>(from.u8());
+  if (persist > Persist::kSystemData) return false;
   for (const Entry& entry : entries_) {
     if (!stored(entry, persist)) continue;
     if (from.atEnd()) break;

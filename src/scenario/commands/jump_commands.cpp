@@ -22,7 +22,7 @@ int32_t CmdNoOperation(Game&, const Args&) { return 0; }
 
 }  // namespace
 
-CommandFamily controlCommands() {
+CommandFamily jumpCommands() {
   return {
       COMMAND(CmdCall), COMMAND(CmdJump), COMMAND(CmdEnd), COMMAND(CmdNoOperation), {"CmdReserved", CmdNoOperation},
   };

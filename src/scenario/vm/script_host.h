@@ -1,0 +1,22 @@
+// What the script machine needs of the game around it: files, commands, and the word that ends everything. Game is the
+// real one; tests make small ones.
+#pragma once
+
+#include <string_view>
+
+#include "resources/memory_block.h"
+#include "words/args.h"
+
+namespace vn {
+
+class ScriptHost {
+ public:
+  virtual ~ScriptHost() = default;
+  virtual bool loadFile(std::string_view name, MemoryBlock& file) = 0;  // false when there is none
+  // `number` is below kCommandCount. The answer is 0 or a small code, a handle, or a value.
+  virtual int32_t callCommand(int number, const Args& args) = 0;
+  // Asked behind each command: the script must be left where it is, and never goes on.
+  virtual bool mustStop() const = 0;
+};
+
+}  // namespace vn
