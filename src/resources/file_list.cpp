@@ -10,8 +10,9 @@
 namespace vn {
 
 struct FileList::Scanned {
-  Disk& disk;
-  const size_t room;  // for a path below the scanned folder
+  FileSystem& files;
+  const std::string base;            // the scanned folder; a path has at most kMaxPath bytes with it
+  const std::string patternFolders;  // that the pattern begins with, each with its '\'
   const std::string pattern;
   const FolderMode mode;
   const bool recursive;
@@ -34,25 +35,35 @@ struct FileList::Scanned {
     });
   }
 
+  bool fits(const std::string& name) const { return base.size() + name.size() <= kMaxPath; }
+
   void scan(const HostPath& folder, const std::string& below) {
     std::error_code error;
     const std::filesystem::path real = std::filesystem::canonical(folder, error);
     if (error || leadsBack(real)) return;
     open.push_back(real);
-    const std::vector<FileFacts> entries = disk.list(folder);
-    const auto fits = [&](const std::string& name) { return below.size() + name.size() + 1 <= room; };
+    const std::vector<FileFacts> entries = files.disk().list(folder);
     if (mode != FolderMode::kFilesOnly || recursive) {
       for (const FileFacts& entry : entries) {
-        if (!entry.folder || !fits(entry.name)) continue;
         const std::string name = below + entry.name + '\\';
+        if (!entry.folder || !fits(name)) continue;
         if (mode != FolderMode::kFilesOnly) add(name, entry);
         if (recursive) scan(folder + '/' + toUtf8(entry.name), name);
       }
     }
-    if (mode != FolderMode::kFoldersOnly)
-      for (const FileFacts& entry : entries)
-        if (!entry.folder && fits(entry.name) && matchesPattern(entry.name, pattern)) add(below + entry.name, entry);
+    if (mode != FolderMode::kFoldersOnly) addFiles(patternFolders.empty() ? entries : listBelow(below), below);
     open.pop_back();
+  }
+
+  std::vector<FileFacts> listBelow(const std::string& below) {
+    const std::optional<HostPath> path = files.paths().toExisting(base + below + patternFolders);
+    return path ? files.disk().list(*path) : std::vector<FileFacts>();
+  }
+
+  void addFiles(const std::vector<FileFacts>& entries, const std::string& below) {
+    for (const FileFacts& entry : entries)
+      if (!entry.folder && fits(below + entry.name) && matchesPattern(entry.name, pattern))
+        add(below + entry.name, entry);
   }
 };
 
@@ -65,8 +76,10 @@ uint32_t FileList::Scan(std::optional<std::string_view> folder, std::optional<st
   Clear();
   const std::optional<HostPath> path = files_.paths().toExisting(full);
   if (!path) return 0;
-  Scanned result{
-      files_.disk(), kMaxPath - full.size(), std::string(pattern.value_or("*.*")), mode, recursive, {}, {}, {}};
+  std::string folders(pattern.value_or("*.*"));
+  const std::string names = GetFileNamePart(folders, false);
+  folders.resize(folders.size() - names.size());
+  Scanned result{files_, full, folders, names, mode, recursive, {}, {}, {}};
   result.scan(*path, {});
   if (result.records.empty()) return 0;
 

@@ -24,7 +24,8 @@ class FileList {
   explicit FileList(FileSystem& files, BlockAllocator& memory = heapBlocks()) : files_(files), memory_(memory) {}
 
   // The number of records. Without a folder: the base directory; without a pattern: everything. The pattern chooses
-  // files only. Each folder is followed by what lies below it, then come the files. A bad path gives 0 and keeps the
+  // files only; one with folders in it ("SAVE\*.SAV") lists the files there, without these folders in their names. Each
+  // folder is followed by what lies below it, then come the files. A bad path gives 0 and keeps the
   // old list.
   uint32_t Scan(std::optional<std::string_view> folder, std::optional<std::string_view> pattern, FolderMode mode,
                 bool recursive);

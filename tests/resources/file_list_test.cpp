@@ -31,6 +31,7 @@ TEST(FileList, ListsFoldersWithTheirContents) {
   EXPECT_EQ(scan("DATA", "*.sav", FolderMode::kBoth, true),
             "a\\ a\\deep\\ a\\deep\\old.sav\\ a\\deep\\old.sav\\z.sav a\\up\\ a\\x.sav back\\ y.SAV ");
   EXPECT_EQ(scan("data/", "*.*", FolderMode::kFilesOnly, true), "a\\deep\\old.sav\\z.sav a\\x.sav b.txt y.SAV ");
+  EXPECT_EQ(scan(std::nullopt, "Data\\A\\*.sav", FolderMode::kFilesOnly, false), "x.sav ");
   EXPECT_EQ(scan("data", std::nullopt, FolderMode::kFoldersOnly, false), "a\\ back\\ ");
   EXPECT_EQ(scan("data\\a", std::nullopt, FolderMode::kBoth, false), "deep\\ up\\ x.sav ");
   EXPECT_EQ(list.GetEntry(0)->attributes, 16);

@@ -34,6 +34,7 @@ TEST(PathCommands, FindFilesAndFolders) {
   const std::string head = "shared out = text[260]\nlocal x = 0\n";
   const std::pair<const char*, int32_t> cases[] = {
       {"FindFile(out, \"a.txt\")", 3},
+      {"FindFile(0, \"more\\\\a.txt\") * 10 + FindFileAnywhere(0, \"more\\\\a.txt\")", 11},
       {"AddSearchFolder(\"more\", 1) + FindFile(out, \"a.txt\") * 10", 0},
       {"GetSearchFolder(-2)", 1},
       {"GetSearchFolder(5)", 0},

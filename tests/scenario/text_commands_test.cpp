@@ -10,7 +10,7 @@ TEST(TextCommands, WriteTexts) {
       {"CopyTextPart(out, 1, \"ABCDE\", 3)", "BCD"},
       {"CopyTextPart(out, 1, \"ABCDE\", 10)", "BCDE"},
       {"CopyTextPart(out, 0, \"ABCDE\", -1)", ""},
-      {"CopyTextPart(out, 0, \"表示\", 3)", "表"},
+      {"CopyTextPart(out, 0, \"表示\", 3)\nCopyTextPart(out + 3, 3, \"表示\", 1)", "表示"},
       {"CopyTextUntil(out, 0, \"AB,CD\", 0x2C)", "AB"},
       {"CopyTextUntil(out, 1, \"AB,CD\", 0)", "B,CD"},
       {"CopyTextUntil(out, 0, \"ソ表\\\\x\", 0x5C)", "ソ表"},

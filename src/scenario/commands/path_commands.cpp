@@ -40,11 +40,13 @@ int32_t CmdClearSearchFolders(Game& game, const Args&) {
 
 // Of a file that is not there, the script gets the path that was tried last.
 int32_t CmdFindFile(Game& game, const Args& args) {
+  if (!args.hasText(0)) return 1;
   std::string path;
   const int code = game.files.FindFile(path, args.text(1));
   return code != 1 && !putPath(args, 0, path) ? 1 : code;
 }
 int32_t CmdFindFileAnywhere(Game& game, const Args& args) {
+  if (!args.hasText(0)) return 1;
   std::string path;
   const int code = game.files.FindFileAnywhere(path, args.text(1));
   return code != 1 && !putPath(args, 0, path) ? 1 : code;

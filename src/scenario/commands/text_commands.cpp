@@ -1,5 +1,5 @@
 // Texts: copying, comparing, formatting and converting them. A text ends with a zero byte and is code page 932, so
-// nothing here stops in the middle of a character.
+// nothing here stops in the middle of a character, but CmdCopyTextPart: scripts put its pieces together again.
 #include <charconv>
 #include <cstdlib>
 
@@ -30,7 +30,7 @@ std::string_view textFrom(const Args& args, int i, int32_t offset) {
 
 int32_t CmdCopyTextPart(Game&, const Args& args) {
   const int32_t count = args.number(3);
-  copyTo(args, 0, count > 0 ? cutToBytes(textFrom(args, 2, args.number(1)), static_cast<size_t>(count)) : "");
+  copyTo(args, 0, count > 0 ? textFrom(args, 2, args.number(1)).substr(0, static_cast<size_t>(count)) : "");
   return 0;
 }
 
