@@ -29,7 +29,10 @@ Game::Game(const GameServices& services)
       controls({.pointer = pointer, .input = input, .keys = keys, .settings = settings, .sounds = channels}),
       widgets(images),
       spriteSet({files, images, screen}),
-      controlSet({files, images, screen}, widgets, controls) {
+      controlSet({files, images, screen}, widgets, controls),
+      textDrawer(world.memory, scripts.blocks) {
+  // What a script asked last belongs to its last message.
+  scripts.onUnload = [this] { textDrawer.CommitStrings(); };
   effects.RegisterBuiltIns(effectServices);
   transitions.RegisterBuiltIns(effectServices);
 

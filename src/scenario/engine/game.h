@@ -14,6 +14,7 @@
 #include "framework/stopwatch.h"
 #include "objects/graphic_object_factory.h"
 #include "objects/text/gdi_text_font.h"
+#include "objects/text/text_drawer.h"
 #include "objects/widgets/control_layer.h"
 #include "platform/dialogs.h"
 #include "resources/file_list.h"
@@ -116,6 +117,9 @@ struct Game : GameServices, ScriptHost {
   GraphicObjectFactory widgets;  // makes the controls of scripts and scenes
   ResourceSetA spriteSet;
   ResourceSetB controlSet;
+
+  TextDrawer textDrawer;        // the messages of scripts, their choices and the last of them
+  Weak<ChoiceMenu> choiceMenu;  // shows which of the choices were taken before
 
   SceneLinks sceneLinks;            // of scenes that begin from now on
   std::unique_ptr<NvsScene> scene;  // null: there is none

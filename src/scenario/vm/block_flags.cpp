@@ -57,6 +57,10 @@ int BlockFlags::SetBlockFlagB(uint32_t flag, bool useLastBlock) {
   return block < 0 ? 0 : blocks_[block].flagsB.setBit(flag, true);
 }
 
+BitArray* BlockFlags::choiceFlags(int block) {
+  return block >= 0 && block < static_cast<int>(blocks_.size()) ? &blocks_[block].flagsB : nullptr;
+}
+
 static const char* magicOf(BlockFlags::Owner owner) { return owner == BlockFlags::Owner::kScenes ? "QTRG" : "TLOG"; }
 
 // The magic, stored size, unpacked size, number of blocks; then for each block its name and both sets, a set being its

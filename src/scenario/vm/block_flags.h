@@ -8,10 +8,11 @@
 
 #include "base/bit_array.h"
 #include "base/bytes.h"
+#include "objects/text/message_flags.h"
 
 namespace vn {
 
-class BlockFlags {
+class BlockFlags : public MessageFlags {
  public:
   // Whose files they are: lists and stored flags differ a little.
   enum class Owner { kScripts, kScenes };
@@ -31,11 +32,12 @@ class BlockFlags {
   int current() const { return current_; }
 
   // Of the current block, or of the last one of the list.
-  bool TestBlockFlagA(uint32_t flag, bool useLastBlock = false) const;
-  bool TestBlockFlagB(uint32_t flag, bool useLastBlock = false) const;
+  bool TestBlockFlagA(uint32_t flag, bool useLastBlock = false) const override;
+  bool TestBlockFlagB(uint32_t flag, bool useLastBlock = false) const override;
   // 0 set, or no block; 1 the set has no flags; 2 beyond its end.
-  int SetBlockFlagA(uint32_t flag, bool useLastBlock = false);
-  int SetBlockFlagB(uint32_t flag, bool useLastBlock = false);
+  int SetBlockFlagA(uint32_t flag, bool useLastBlock = false) override;
+  int SetBlockFlagB(uint32_t flag, bool useLastBlock = false) override;
+  BitArray* choiceFlags(int block);  // set B; null: no such block
 
   // The contents of the file that keeps the flags. Sets whose size has changed since are left alone; false when the
   // file is damaged, and nothing has changed then.
