@@ -70,7 +70,7 @@ bool DrawStage::SetBackgroundAnchor(int32_t mode, int32_t x, int32_t y) {
 
 void DrawStage::ReleaseBackgroundCopy() {
   background_.copy.reset();
-  background_.shape = {};
+  background_.view = {};
 }
 
 // Makes the copy as large as the target, if it isn't.
@@ -87,7 +87,7 @@ bool DrawStage::makeCopy(int bits) {
 int DrawStage::CreateBackgroundCopy(bool recreate) {
   if (!target()) return 1;
   if (recreate) background_.copy.reset();
-  background_.shape = {};
+  background_.view = {};
   return makeCopy(target()->GetBits()) ? 0 : 2;
 }
 
@@ -113,8 +113,8 @@ bool DrawStage::PrepareBackground(int32_t x, int32_t y, int32_t width, int32_t h
     backgroundChanged(true);
     return true;
   }
-  const Shape wanted{{x, y}, size, from, 0, 0};
-  if (background_.copy && background_.shape == wanted) return false;
+  const BackgroundView wanted{{x, y}, size, from, 0, 0};
+  if (background_.copy && background_.view == wanted) return false;
   if (!makeCopy(image->GetBits())) return false;
   if (size.width <= 0) size.width = screen.width;
   if (size.height <= 0) size.height = screen.height;
@@ -132,7 +132,7 @@ bool DrawStage::PrepareBackground(int32_t x, int32_t y, int32_t width, int32_t h
     result = copy.BltScaled(image, &size, x, y, &from);
   }
   if (result && covers) fillWith(copy, background_.color);
-  background_.shape = wanted;
+  background_.view = wanted;
   InvalidateAll();
   return true;
 }
@@ -140,8 +140,8 @@ bool DrawStage::PrepareBackground(int32_t x, int32_t y, int32_t width, int32_t h
 bool DrawStage::SetBackgroundZoom(int32_t x, int32_t y, int32_t angle, double scale) {
   DibSurface* image = backgroundImage();
   if (!image || !target() || image->GetBits() != 32 || !std::isfinite(scale)) return false;
-  const Shape wanted{{x, y}, {}, {}, angle, scale};
-  if (background_.copy && background_.shape == wanted) return false;
+  const BackgroundView wanted{{x, y}, {}, {}, angle, scale};
+  if (background_.copy && background_.view == wanted) return false;
   const auto quad = ComputeRotatedQuad(x, y, angle, scale, {image->GetWidth(), image->GetHeight()}, background_.anchor);
   if (!quad) {
     backgroundChanged(true);
@@ -154,7 +154,7 @@ bool DrawStage::SetBackgroundZoom(int32_t x, int32_t y, int32_t angle, double sc
                      background_.drawMode, 255, false, true, background_.color, nullptr)) {
     fillWith(*background_.copy, background_.color);
   }
-  background_.shape = wanted;
+  background_.view = wanted;
   InvalidateAll();
   return true;
 }

@@ -12,6 +12,19 @@
 
 namespace vn {
 
+// How the background image is seen: as it is, with a part of it stretched, or turned and scaled as a whole.
+struct BackgroundView {
+  Point at;     // where the part, or the turned image, was placed on the stage
+  Size size;    // of the stretched part
+  Rect source;  // that part of the image
+  int32_t angle = 0;
+  double scale = 0;
+  bool operator==(const BackgroundView&) const = default;
+
+  bool stretched() const { return size != Size{}; }
+  bool turned() const { return scale != 0; }
+};
+
 class DrawStage : public Watched {
  public:
   DrawStage();
@@ -45,6 +58,11 @@ class DrawStage : public Watched {
   DibSurface* backgroundImage() const { return background_.image.get(); }
   Point backgroundOffset() const { return background_.offset; }
   uint32_t backgroundColor() const { return background_.color; }
+  // Effects that move the view begin here. Neither stretched nor turned: the image stands at its offset, or an effect
+  // draws the copy by itself.
+  const BackgroundView& backgroundView() const { return background_.view; }
+  Point backgroundAnchor() const { return background_.anchor; }
+  uint8_t backgroundDrawMode() const { return background_.drawMode; }
   // Change nothing else; the caller invalidates.
   void setBackgroundOffset(Point offset) { background_.offset = offset; }
   void setBackgroundColor(uint32_t color) { background_.color = color; }
@@ -82,22 +100,13 @@ class DrawStage : public Watched {
   int ComposeInto(DibSurface* surface, uint8_t filter, int32_t nodeId, bool withSecond);
 
  private:
-  // What was made of the background image: stretched (with a size) or turned (with a scale).
-  struct Shape {
-    Point at;
-    Size size;
-    Rect source;
-    int32_t angle = 0;
-    double scale = 0;
-    bool operator==(const Shape&) const = default;
-  };
   struct Background {
     Weak<DibSurface> image;
     Point offset, anchor;
     uint32_t color = 0;
     uint8_t drawMode = 1;
     std::unique_ptr<DibSurface> copy;
-    Shape shape;
+    BackgroundView view;  // of the copy
   };
   void backgroundChanged(bool invalidate);
   bool makeCopy(int bits);

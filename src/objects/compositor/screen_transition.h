@@ -13,7 +13,8 @@ class Args;
 class DibSurface;
 class StageCanvas;
 
-// One area to draw, and where it lies in each picture. Canvases pass the same position for all of them.
+// One area to draw, and where it lies in each picture: at the same place, but for the background that a transition of
+// one picture moves, which may be larger than the screen.
 struct TransitionDrawRequest {
   Point at;
   Size size;

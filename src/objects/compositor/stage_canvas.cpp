@@ -120,6 +120,7 @@ void StageCanvas::EndTransition(bool apply) {
   if (!transition_) return;
   transition_.reset();
   idleDrawing_.reset();
+  for (auto& background : backgrounds_) background.reset();
   if (apply && transitionMode_ == 1) SwapStage(nextCanvas_.get());
   if (apply && transitionMode_ == 2) SwapBackground(nextCanvas_.get());
   if (transitionMode_ == 0) return;
@@ -135,15 +136,36 @@ void StageCanvas::composeWithoutOverlay() {
   stage_->SetSecondList(overlay);
 }
 
+// A background as its stage shows it, at the places of the canvas.
+DibSurface* StageCanvas::backgroundOf(DrawStage& stage, std::unique_ptr<DibSurface>& room) {
+  DibSurface* shown = stage.backgroundCopy() ? stage.backgroundCopy() : stage.backgroundImage();
+  if (!shown) return nullptr;
+  const bool moved = !stage.backgroundCopy() && stage.backgroundOffset() != Point{};
+  if (!moved && matches(*shown) && shown->GetColorKey() == kNoColorKey) return shown;
+  if (!room) room = std::make_unique<DibSurface>();
+  if (!matches(*room) && room->Create(GetWidth(), GetHeight(), GetBits(), kPlainSurface)) return nullptr;
+  room->FillArgb(stage.backgroundColor());  // what lies beside the image
+  constexpr uint8_t kWithoutNodes = 3;
+  return stage.ComposeInto(room.get(), kWithoutNodes, 0, false) ? nullptr : room.get();
+}
+
 // The two pictures that the transition leads between; false when one of them has gone since it began.
 bool StageCanvas::findSources(TransitionDrawRequest& request) {
   const bool needsNext = needsNextPicture(*transition_);
   StageCanvas* next = nextCanvas_.get();
   if (!matches(*workSurface_) || !stage_ || (needsNext && (!next || !matches(next->picture_)))) return false;
   if (transitionMode_ == 2) {
+    if (needsNext) {
+      request.src1 = backgroundOf(*stage_, backgrounds_[0]);
+      request.src2 = next->stage_ ? backgroundOf(*next->stage_, backgrounds_[1]) : nullptr;
+      return request.src1 && request.src2;
+    }
+    // What lies beyond the edges of the screen comes into view when the picture is moved.
+    request.src1 = stage_->backgroundCopy();
+    if (request.src1) return true;
     request.src1 = stage_->backgroundImage();
-    if (needsNext) request.src2 = next->stage_ ? next->stage_->backgroundImage() : nullptr;
-    return request.src1 && (request.src2 || !needsNext);
+    request.src1At = stage_->backgroundOffset();
+    return request.src1 != nullptr;
   }
   request.src1 = &picture_;
   if (needsNext) request.src2 = &next->picture_;
@@ -172,11 +194,13 @@ bool StageCanvas::drawTransitionFrame() {
   choose(stage_->secondList(), stage_->hideSecond);
 
   const Rect whole = GetFullRect();
+  const Point view = request.src1At;
   const bool inStrips = DrawStage::banding && (transition_->GetKind() & kTransitionWhole) == 0;
   const int32_t rows = inStrips ? DrawStage::bandHeight(whole.right) : whole.bottom;
   for (int32_t y = 0; y < whole.bottom; y += rows) {
     const Rect band{0, y, whole.right, std::min(y + rows, whole.bottom)};
-    request.at = request.destAt = request.src1At = request.src2At = {0, y};
+    request.at = request.destAt = request.src2At = {0, y};
+    request.src1At = {view.x, view.y + y};
     request.size = {band.right, band.bottom - y};
     transition_->Draw(request);
     for (DrawNode* node : over) node->DrawClipped(*workSurface_, band);

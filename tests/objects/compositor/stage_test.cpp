@@ -151,7 +151,9 @@ TEST_F(StageTest, BackgroundsAreStretchedAndTurnedOnce) {
   EXPECT_FALSE(stage.PrepareBackground(4, 4, 4, 4, nullptr));
   EXPECT_EQ(composed(), 0xFF0000u);
   EXPECT_EQ(screen.GetPixel(2, 2), 0x010203u);
+  EXPECT_EQ(stage.backgroundView(), (BackgroundView{{4, 4}, {4, 4}, {0, 0, 10, 10}}));
   EXPECT_TRUE(stage.PrepareBackground(0, 0, 0, 0, nullptr));
+  EXPECT_FALSE(stage.backgroundView().stretched());
   EXPECT_EQ(composed(), 0x404040u);
 
   EXPECT_TRUE(stage.SetBackgroundZoom(0, 0, 256, 1));  // half a turn about the centre
@@ -260,6 +262,55 @@ TEST_F(StageTest, TransitionsAreDrawnInBands) {
     canvas.PresentChanges(true);
     ASSERT_EQ(heights.size(), each.bands);
     EXPECT_EQ(heights.back(), each.last);
+  }
+}
+
+// Shows the first picture, or the second, where it was told to find them.
+class Copier : public Counter {
+ public:
+  Copier(uint8_t kind, bool second) : Counter(kind, heights_), second_(second) {}
+  uint32_t Draw(const TransitionDrawRequest& request) override {
+    const Point from = second_ ? request.src2At : request.src1At;
+    const Rect part = Rect::at(from.x, from.y, request.size.width, request.size.height);
+    request.dest->Blt(second_ ? request.src2 : request.src1, request.destAt.x, request.destAt.y, &part);
+    return 0;
+  }
+
+ private:
+  bool second_;
+  std::vector<int32_t> heights_;
+};
+
+TEST_F(StageTest, TransitionsOfBackgroundsShowThemAsTheStagesDo) {
+  DibSurface image;
+  image.Create(30, 30, 32, kPlainSurface);
+  for (int32_t i = 0; i < 900; ++i) image.FillArgbXYWH(i % 30, i / 30, 1, 1, static_cast<uint32_t>(i));
+  const std::function<void(DrawStage&)> views[] = {
+      [&](DrawStage& s) { s.SetBackgroundImage(&image, 0, 0, true); },
+      [&](DrawStage& s) { s.SetBackgroundImage(&image, 7, 11, true); },
+      [&](DrawStage& s) { s.SetBackgroundImage(&image, -3, 25, true); },  // not all of the screen is covered
+      [&](DrawStage& s) {
+        s.SetBackgroundImage(&image, 0, 0, true);
+        s.PrepareBackground(0, 0, 10, 10, nullptr);
+      }};
+  for (const auto& view : views) {
+    SceneOverlayCanvas canvas;
+    ScenePlainCanvas next;
+    canvas.Create(10, 10, 32, kWithStage);
+    next.Create(10, 10, 32, kWithStage);
+    canvas.SetNextCanvas(&next);
+    view(*canvas.GetStage());
+    view(*next.GetStage());
+    const auto frame = [&] {
+      const uint32_t* pixels = canvas.PresentChanges(true).pixels;
+      return std::vector<uint32_t>(pixels, pixels + 100);
+    };
+    const std::vector<uint32_t> shown = frame();
+    for (const auto& [kind, second] : {std::pair{0, false}, {1, true}, {2, false}}) {
+      ASSERT_EQ(canvas.BeginTransition(std::make_unique<Copier>(kind, second), 2, false, false), 0);
+      EXPECT_EQ(frame(), shown) << kind;
+      canvas.EndTransition();
+    }
   }
 }
 
