@@ -31,4 +31,11 @@ void ByteWriter::fixedText(std::string_view text, size_t size) {
   data_.resize(data_.size() + size - part.size());
 }
 
+uint32_t checksum(ByteView data) {
+  constexpr uint32_t kStart = 2166136261, kFactor = 16777619;
+  uint32_t sum = kStart;
+  for (const uint8_t byte : data) sum = (sum ^ byte) * kFactor;
+  return sum;
+}
+
 }  // namespace vn

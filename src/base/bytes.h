@@ -17,6 +17,7 @@ using Bytes = std::vector<uint8_t>;
 using ByteView = std::span<const uint8_t>;
 
 inline ByteView asBytes(std::string_view text) { return {reinterpret_cast<const uint8_t*>(text.data()), text.size()}; }
+uint32_t checksum(ByteView data);  // tells damaged data, and changed files
 inline std::string_view asText(ByteView data) { return {reinterpret_cast<const char*>(data.data()), data.size()}; }
 
 class ByteReader {

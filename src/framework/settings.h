@@ -164,13 +164,22 @@ struct AppConfig {
   uint8_t movieWindow = 1;          // [6.6]
   uint32_t movieVolume = 256;       // [6.5]
   uint8_t confirmBackToChoice = 1;  // [6.0]
-  uint8_t window1 = 1;              // [6.1]
-  uint8_t reserved174[6] = {2, 0, 0, 0, 5, 1};
+  uint8_t fadeOutOnQuit = 1;        // [6.1]
+  uint8_t reserved174[3] = {2, 0, 0};
+  uint8_t autoSaveNext = 0, quickSaveNext = 5;  // slots that are written next
+  uint8_t reserved179 = 1;
   uint8_t textAsSaveComment = 0;
-  uint8_t reserved181[5] = {1, 1, 1, 0, 0};
-  uint8_t option70 = 0;                   // [7.0]
-  uint8_t options8[5] = {0, 0, 0, 1, 1};  // [8.0 to 8.4]; 8.3 smooths the font of the text history
-  uint8_t reserved192[2] = {5, 0};
+  uint8_t reserved181[2] = {1, 1};
+  uint8_t composeOpaque = 1;                    // pictures of saves are without windows
+  uint8_t menusAtOnce = 0;                      // the system menu and the settings do not fade
+  uint8_t hideBar = 0;                          // when a game was loaded
+  uint8_t hasSaved = 0;                         // [7.0], ever
+  uint8_t lastAutoSave = 0, lastQuickSave = 0;  // [8.0], [8.1], slots
+  uint8_t option82 = 0;                         // [8.2]
+  uint8_t smoothHistoryFont = 1;                // [8.3]
+  uint8_t option84 = 1;                         // [8.4]
+  uint8_t firstMenuItem = 5;                    // of the system menu, at which the pointer begins
+  uint8_t reserved193 = 0;
   uint8_t gap194[2] = {};
 };
 static_assert(sizeof(AppConfig) == 196);

@@ -367,7 +367,7 @@ TEST_F(SceneEffectsTest, PartsLieOnTheirSprite) {
   EXPECT_EQ(effects.StartSpPartsFromFile({1}, 3, true), 0);
   EXPECT_EQ(talk.take(), "sp_parts 'SYS/CA083.TXT' 300 640 20099 1 1\n");
   EXPECT_EQ(layers.sprite({1}).record->loopingEffect, 2);
-  EXPECT_EQ(layers.sprite({1}).record->animationParameter, 83);
+  EXPECT_EQ(layers.sprite({1}).record->animationParameter, 3);
 }
 
 TEST_F(SceneEffectsTest, AnimationsTakeTheBackgroundsPlace) {

@@ -100,34 +100,36 @@ TEST_F(SceneFiles, SavesAndLoadsItsState) {
   files.cursor = files.Call({.file = "C"});
   files.cursor = files.Call({.file = "B", .label = "x"});
   ByteWriter saved;
-  EXPECT_EQ(files.SaveState(saved), 0);
+  EXPECT_EQ(files.SaveState(saved, files.cursor), 0);
 
   TobFile other(*game.game);
   other.SetFolder("SCRIPT\\");
   ByteWriter none;
-  EXPECT_EQ(other.SaveState(none), 1);
+  EXPECT_EQ(other.SaveState(none, 0), 1);
   ByteReader from(saved.data());
-  EXPECT_EQ(other.LoadState(from), 0);
+  int code = -1;
+  other.Take(other.ReadState(from, code));
+  EXPECT_EQ(code, 0);
   EXPECT_TRUE(from.atEnd());
   EXPECT_EQ(other.name(), "B");
   EXPECT_EQ(other.cursor, other.begin() + 2);
   other.Return({});
   EXPECT_EQ(other.name(), "C");
 
-  // A damaged state leaves everything as it was, wherever the damage is.
+  // Damaged states are refused wherever the damage is, or lead to a place that is there.
   for (size_t i = 0; i < saved.data().size(); ++i) {
     Bytes damaged = saved.data();
     damaged[i] ^= 0x80;
     ByteReader bad(damaged);
-    if (other.LoadState(bad) != 0) {
-      EXPECT_EQ(other.name(), "C");
+    if (std::unique_ptr<TobFile::Saved> read = other.ReadState(bad, code)) {
+      other.Take(std::move(read));
+      EXPECT_LE(other.cursor, other.end());
     } else {
-      from.seek(0);
-      other.LoadState(from);
-      other.Return({});
+      EXPECT_NE(code, 0);
     }
     ByteReader cut(ByteView(saved.data()).first(i));
-    EXPECT_EQ(other.LoadState(cut), 1);
+    EXPECT_EQ(other.ReadState(cut, code), nullptr);
+    EXPECT_EQ(code, 1);
   }
 }
 

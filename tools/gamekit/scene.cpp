@@ -12,19 +12,18 @@ namespace vn::gamekit {
 namespace {
 
 enum Operation : uint32_t {
-  kBranchUnless = 0,
-  kBranchIf = 1,
-  kCall = 7,
-  kJump = 8,
-  kReturn = 9,
-  kMessageId = 12,
-  kChoice = 13,
-  kWindowStep = 14,
-  kEndPage = 16,
-  kWaitChoice = 17,
-  kSetSpeaker = 26,
-  kTextWaitMark = 27,
-  kInsertText = 28
+  kBranchUnless = sceneOperation("BranchUnless"),
+  kBranchIf = sceneOperation("BranchIf"),
+  kCall = sceneOperation("Call"),
+  kReturn = sceneOperation("Return"),
+  kMessageId = sceneOperation("MessageId"),
+  kChoice = sceneOperation("Choice"),
+  kWindowStep = sceneOperation("WindowStep"),
+  kEndPage = sceneOperation("EndPage"),
+  kWaitChoice = sceneOperation("WaitChoice"),
+  kSetSpeaker = sceneOperation("SetSpeaker"),
+  kTextWaitMark = sceneOperation("TextWaitMark"),
+  kInsertText = sceneOperation("InsertText")
 };
 
 // How values stand in a scene file: the type, then where the value comes from.

@@ -20,6 +20,7 @@ namespace vn {
   FAMILY(inputCommands)          \
   FAMILY(jumpCommands)           \
   FAMILY(pathCommands)           \
+  FAMILY(saveCommands)           \
   FAMILY(sceneCommands)          \
   FAMILY(soundBufferCommands)    \
   FAMILY(soundChannelCommands)   \

@@ -30,7 +30,8 @@ Game::Game(const GameServices& services)
       widgets(images),
       spriteSet({files, images, screen}),
       controlSet({files, images, screen}, widgets, controls),
-      textDrawer(world.memory, scripts.blocks) {
+      textDrawer(world.memory, scripts.blocks),
+      saves(*this) {
   // What a script asked last belongs to its last message.
   scripts.onUnload = [this] { textDrawer.CommitStrings(); };
   effects.RegisterBuiltIns(effectServices);

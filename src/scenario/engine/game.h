@@ -25,6 +25,7 @@
 #include "scenario/engine/script_engine.h"
 #include "scenario/engine/script_objects.h"
 #include "scenario/nvs/scene_links.h"
+#include "scenario/save/save_slots.h"
 #include "sound/sound_channel_manager.h"
 #include "words/args.h"
 #include "words/text_pool.h"
@@ -79,10 +80,6 @@ struct Game : GameServices, ScriptHost {
   // ScriptEngine::SaveSystemData; -1 also when the texts' file cannot be written.
   int SaveSystemData();
 
-  // The save file for the next load that names no slot of its own; empty: none.
-  void SetPendingLoadFile(std::string_view path) { pendingLoadFile_ = path; }
-  const std::string& pendingLoadFile() const { return pendingLoadFile_; }
-
   // For the script machine.
   bool loadFile(std::string_view name, MemoryBlock& file) override;
   int32_t callCommand(int number, const Args& args) override;  // commands/command_table.cpp
@@ -123,9 +120,7 @@ struct Game : GameServices, ScriptHost {
 
   SceneLinks sceneLinks;            // of scenes that begin from now on
   std::unique_ptr<NvsScene> scene;  // null: there is none
-
- private:
-  std::string pendingLoadFile_;
+  SaveSlots saves;
 };
 
 }  // namespace vn

@@ -11,6 +11,7 @@
 #include "scenario/engine/game.h"
 #include "scenario/engine/window_commands.h"
 #include "scenario/nvs/nvs_text_window.h"
+#include "scenario/nvs/saved_scene.h"
 
 namespace vn {
 
@@ -84,7 +85,8 @@ int NvsScene::Run(bool resume) {
 
 int NvsScene::begin(bool resume) {
   if (!screen_) return kSceneNotOpen;
-  run.Begin(resume);
+  const std::unique_ptr<SavedScene> loaded = std::exchange(loaded_, nullptr);
+  run.Begin(loaded ? loaded->resume : SceneResume::kText);
   if (!resume) {
     state = {};
     interpreter.gathered = {};
@@ -93,7 +95,7 @@ int NvsScene::begin(bool resume) {
   if (!windows.created() && (!windows.Create() || !bar.Create())) return kSceneNotOpen;
   bar.screen().SetEnabled(true);  // the last run may have been left in a choice
   windows.ApplySettings({});
-  windows.ShowMessageWindow(true, true);
+  if (!loaded) windows.ShowMessageWindow(true, true);
   const auto allow = [&](MenuCommand command, std::initializer_list<BarButton> buttons) {
     const bool allowed = game.window.IsMenuCommandEnabled(command);
     for (const BarButton each : buttons) {
@@ -102,12 +104,15 @@ int NvsScene::begin(bool resume) {
   };
   allow(MenuCommand::kSave, {BarButton::kQuickSave, BarButton::kSave});
   allow(MenuCommand::kLoad, {BarButton::kQuickLoad, BarButton::kLoad});
+  if (!resume && !game.window.IsMenuCommandEnabled(MenuCommand::kSave)) game.saves.ForgetChoice();
+  const bool wayBack = game.settings.config.backToChoice && game.saves.holdsChoice();
+  bar.SetButtonState(BarButton::kPreviousChoice, wayBack ? ButtonLight::kEnabled : ButtonLight::kDisabled);
   run.SetAutoPlay(false);
   run.CancelSkip();
   state.run.read = files.flags.TestFlag(state.run.messageId);
   run.AllowSkip();
   run.ResetPointerTracking();
-  return kSceneOk;
+  return loaded ? RestoreAfterLoad(*loaded) : kSceneOk;
 }
 
 void NvsScene::EndScene() {
@@ -122,6 +127,7 @@ void NvsScene::EndScene() {
   transitions.ForgetRuleImage();
   files.ClearBlocks();
   backlog.Reset();
+  loaded_.reset();
   state = {};
   interpreter.gathered = {};
 }

@@ -34,6 +34,7 @@ class DrawList;
 class SceneOverlayCanvas;
 class ScenePlainCanvas;
 class StageCanvas;
+struct SavedScene;
 
 class NvsScene {
  public:
@@ -49,6 +50,13 @@ class NvsScene {
   void EndScene();  // nothing of it stays but files' flags and the screen
 
   bool running() const { return running_; }  // in Run: it must not be destroyed
+
+  // --- Saves. docs/save_files.md lists the bytes.
+  int WriteSavedState(ByteWriter& to, bool withHistory);  // 0; 2 nothing runs
+  // Null: 1 damaged, or a scene file is missing; 2 the history is damaged; 3 the scene file has no such message.
+  std::unique_ptr<SavedScene> ReadSavedState(ByteReader& from, bool withHistory, int& code) const;
+  void Take(std::unique_ptr<SavedScene> saved);  // ends what runs; the next Run(true) shows it and goes on there
+  std::string GetSaveMessageText();              // the page on the screen, with its speaker in brackets
 
   void SetHistoryLength();  // as the player wishes
 
@@ -74,10 +82,12 @@ class NvsScene {
 
  private:
   int begin(bool resume);
+  int RestoreAfterLoad(SavedScene& saved);  // 0; -1 unwind
 
   std::unique_ptr<SceneOverlayCanvas> ownScreen_;
   std::unique_ptr<ScenePlainCanvas> ownNext_;
   Weak<StageCanvas> screen_;
+  std::unique_ptr<SavedScene> loaded_;  // until it runs
   bool running_ = false;
 };
 

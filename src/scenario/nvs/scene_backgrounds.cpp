@@ -86,7 +86,7 @@ void SceneLayers::clearLook(int page) {
   BackgroundRecord& own = record(page);
   own.filterClass = 0;
   own.color = 0;
-  own.appliedFilter = own.mirroredX = own.mirroredY = own.banded = own.blurLevel = 0;
+  own.appliedFilter = own.mirroredX = own.mirroredY = own.banded = own.blurLevel = own.blurredFirst = 0;
   RecordPlace(page, {});
 }
 
@@ -169,6 +169,7 @@ int SceneLayers::BlurBackground(int radius, int page) {
   if (own.banded || own.blurLevel) return 2;
   makeOwn(image);
   own.blurLevel = blurImage(*image, radius);
+  own.blurredFirst = own.appliedFilter == 0;
   ShowView(page);
   return 0;
 }

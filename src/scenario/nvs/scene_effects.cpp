@@ -189,7 +189,7 @@ int SceneEffects::StartBgPanime(int page, std::string_view motion, uint32_t dura
       scene_.layers.record(page).y = end.y;
     }
   }
-  record(place, kPanime, page != 0, {static_cast<int32_t>(duration), workCopy, composed}, motion);
+  record(place, kPanime, page != 0, {static_cast<int32_t>(duration), workCopy, composed, overlay}, motion);
   return 0;
 }
 
@@ -393,6 +393,44 @@ int SceneEffects::StartWeather(int slot, int weather, int32_t count, bool scatte
   }
   record(place, kWeather + weather, count, {showShown, showPrepared}, speed);
   return 0;
+}
+
+bool SceneEffects::RestoreScreenEffect(int slot, const ScreenEffectRecord& effect) {
+  const auto& p = effect.parameters;
+  const std::string_view text = effect.text.view();
+  switch (effect.kind) {
+    case kFree:
+      return false;
+    case kNoise:
+      StartNoise(slot, effect.first, p[0], p[1]);
+      break;
+    case kPanime:
+      StartBgPanime(effect.first, text, static_cast<uint32_t>(p[0]), p[1], p[2], p[3], slot);
+      break;
+    case kQuake:
+      StartQuake(effect.first, p[0], p[1], -slot, {}, p[2], p[3], p[4], 0, false);
+      break;
+    case kRast:
+    case kRast + 1:
+    case kRast + 2:
+      StartBgHazeOrRast(effect.first, effect.kind - kRast, p[0], p[1], p[2], -slot, 0, p[3], p[4]);
+      break;
+    case kLoop:
+      StartBgLoop(effect.first, p[0], p[1], -slot);
+      break;
+    case kMovie:
+      StartSpMovie(text, slot, effect.first, p[0], p[1], p[2], p[3]);
+      break;
+    case kParts:
+      StartSpParts(text, effect.first, p[2], slot, p[0], p[1], p[3]);
+      break;
+    case kCross:
+      StartBgCross(effect.first, -slot, p[0], p[1]);
+      break;
+    default:
+      StartWeather(slot, effect.kind - kWeather, effect.first, true, text, p[0], p[1]);
+  }
+  return true;
 }
 
 int SceneEffects::ControlScreenEffectSlot(int slot, int32_t a, int32_t b) {

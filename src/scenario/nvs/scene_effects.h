@@ -65,6 +65,7 @@ class SceneEffects {
   int StartWeather(int slot, int weather, int32_t count, bool scatter, std::string_view speed, bool showShown,
                    bool showPrepared);
   int ControlScreenEffectSlot(int slot, int32_t a, int32_t b);
+  bool RestoreScreenEffect(int slot, const ScreenEffectRecord& effect);  // of a save. False: there is none
   int StopScreenEffectSlot(int slot, bool immediate);
 
   // --- Of a sprite.

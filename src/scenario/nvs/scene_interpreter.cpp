@@ -17,15 +17,15 @@ constexpr size_t kLongestPage = 4096;
 constexpr uint32_t kCommandsWithoutFrame = 20000;  // a scene that goes in circles must not keep the program from ending
 
 enum BuiltIn : uint32_t {
-  kBranchUnless = 0,
-  kNop = 4,
-  kPrintNumber = 5,
-  kPrintText = 6,
-  kCall = 7,
-  kJump = 8,
-  kReturn = 9,
-  kLoadScript = 10,
-  kUnloadScript = 11
+  kBranchUnless = sceneOperation("BranchUnless"),
+  kNop = sceneOperation("Nop"),
+  kPrintNumber = sceneOperation("PrintNumber"),
+  kPrintText = sceneOperation("PrintText"),
+  kCall = sceneOperation("Call"),
+  kJump = sceneOperation("Jump"),
+  kReturn = sceneOperation("Return"),
+  kLoadScript = sceneOperation("LoadScript"),
+  kUnloadScript = sceneOperation("UnloadScript")  // the last one
 };
 
 // Where a value comes from.
@@ -58,6 +58,8 @@ bool SceneInterpreter::gather(std::string_view text) {
   gathered.text += text;
   return gathered.text.size() <= kLongestPage;
 }
+
+Address SceneInterpreter::place() const { return next_ ? next_ : scene_.files.cursor; }
 
 bool SceneInterpreter::passesWaits() const {
   return chain_ != 0 || scene_.run.IsHurried(SceneRun::kSkipMode | SceneRun::kSkipKey);
@@ -107,8 +109,12 @@ std::optional<int> SceneInterpreter::runCommand(ByteReader in) {
   std::vector<SceneArg> values(in.u8());
   for (SceneArg& value : values)
     if (!readArgument(in, value)) return fail("an argument cannot be evaluated");
-  const SceneHandler handler = sceneHandler(operation);
-  if (!in.ok() || !handler) return fail("a command is damaged");
+  const SceneOperationEntry* entry = findSceneOperation(operation);
+  if (!in.ok() || !entry) return fail("a command is damaged");
+  if (operation > kUnloadScript && entry->role == SceneRole::kDeed && scene_.run.rereads()) {
+    moveTo(in);
+    return std::nullopt;
+  }
 
   const TobFile& files = scene_.files;
   const Address command = files.cursor;
@@ -120,7 +126,11 @@ std::optional<int> SceneInterpreter::runCommand(ByteReader in) {
     result = runBuiltIn(operation, args);
   } else {
     const uint32_t chain = chain_;
-    const int code = handler(scene_, args);
+    next_ = command;
+    waiting_ = true;
+    const int code = entry->handler(scene_, args);
+    next_ = 0;
+    waiting_ = false;
     if (chain_ == chain) chain_ = 0;
     if (code != kSceneOk) result = code < kSceneUnwinds ? kSceneFailed : code;
   }
@@ -240,7 +250,17 @@ int SceneInterpreter::runCode(ByteReader& in, uint32_t size, bool expression) {
 
 std::optional<int> SceneInterpreter::runCodeBlock(ByteReader in) {
   const uint32_t size = in.u32();
+  ByteReader behind = in;
+  behind.skip(size_t{size} + 1);
+  const size_t linksAt = behind.position();
+  behind.seek(linksAt + behind.u32());
+  if (scene_.run.rereads() && behind.ok()) {
+    moveTo(behind);
+    return std::nullopt;
+  }
+  next_ = scene_.files.begin() + static_cast<Address>(behind.position());
   const int result = runCode(in, size, false);
+  next_ = 0;
   if (result == kSceneFailed) return fail("its script code is damaged, or failed");
   if (result != kSceneOk) return kSceneUnwinds;
   moveTo(in);
@@ -303,12 +323,12 @@ int SceneInterpreter::runToEnd(StepResult step, int scripts) {
 
 // Its length, itself included, the operation, the number of arguments, and for each its type and its value, or for a
 // text its length with the 0 byte, and the text.
-int SceneInterpreter::Defer(int operation, std::initializer_list<SceneArg> arguments) {
+int SceneInterpreter::Defer(uint32_t operation, std::initializer_list<SceneArg> arguments) {
   ByteWriter record;
   record.text({"\0[", 2});
   const size_t lengthAt = record.position();
   record.u32(0);
-  record.i32(operation);
+  record.u32(operation);
   record.u32(static_cast<uint32_t>(arguments.size()));
   for (const SceneArg& arg : arguments) {
     record.u8(arg.type);
@@ -343,11 +363,11 @@ int SceneInterpreter::RunDeferred(std::string_view& text) {
     else
       arg.value = in.u32();
   }
-  const SceneHandler handler = sceneHandler(operation);
-  if (!in.ok() || !handler) return kSceneFailed;
+  const SceneOperationEntry* entry = findSceneOperation(operation);
+  if (!in.ok() || !entry || entry->role != SceneRole::kInText) return kSceneFailed;  // pages come from saves, too
   ScriptEngine& scripts = scene_.game.scripts;
   const bool outer = std::exchange(runsDeferred_, true);
-  const int result = handler(scene_, SceneArgs(scripts.memory, std::move(values)));
+  const int result = entry->handler(scene_, SceneArgs(scripts.memory, std::move(values)));
   runsDeferred_ = outer;
   scripts.memory.setWord(scripts.engineVariable(EngineVariable::kRetNvsExp), static_cast<Word>(result));
   return result;

@@ -40,11 +40,15 @@ class SceneInterpreter {
 
   int Execute();  // from the cursor until something stops it
 
+  // --- Where a save goes on: at the command that waits for the player, which then waits again, else behind what runs.
+  Address place() const;
+  bool waits() const { return waiting_; }
+
   // --- Deferred commands. `text` begins behind "\0[" and is moved to what follows the record.
   int RunDeferred(std::string_view& text);  // 0 goes on; others stop the text
   static void SkipDeferred(std::string_view& text);
   bool runsDeferred() const { return runsDeferred_; }
-  int Defer(int operation, std::initializer_list<SceneArg> arguments);  // 0
+  int Defer(uint32_t operation, std::initializer_list<SceneArg> arguments);  // 0
 
   // --- The skip chain: once the player has cut a wait short, the waits that follow directly are skipped, too. Finishes
   // at once when the wait can be skipped and the chain runs, or the player skips, so that no wait takes a frame then;
@@ -88,6 +92,8 @@ class SceneInterpreter {
   ScriptContext context_;
   uint32_t chain_ = 0, commands_ = 0;
   bool runsDeferred_ = false;
+  Address next_ = 0;  // see place(); 0: the cursor
+  bool waiting_ = false;
 };
 
 }  // namespace vn

@@ -1,8 +1,13 @@
 // The numbering of the operations in scene files. Stored scenes hold the numbers, so every name keeps its place. Data
 // only: the tool that makes scenes reads it as well.
+//
+// Some names mislead: TextWaitMark begins the text over which InsertText writes ruby; WindowStep begins a new line;
+// SpriteFlag lets the background tint the people, SpriteValueA filters every new picture, and SpriteValueB tells
+// whether new people stand before or behind the others.
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <string_view>
 
 namespace vn {
@@ -38,5 +43,12 @@ inline constexpr std::array<std::string_view, kSceneOperationCount> kSceneOperat
     /* 130 */ "StopSound", "UnloadSounds", "WaitSoundFade", "WaitSoundEnd", "PlayVoice"
 };
 // clang-format on
+
+// Its first number, for whoever writes or runs a certain operation. The compiler refuses names that are not there.
+consteval uint32_t sceneOperation(std::string_view name) {
+  for (uint32_t number = 0; number < kSceneOperationCount; ++number)
+    if (kSceneOperationNames[number] == name) return number;
+  throw "there is no such operation";
+}
 
 }  // namespace vn

@@ -13,12 +13,22 @@ class NvsScene;
 
 // The numbers below 12 are the interpreter's own. The result is a SceneResult.
 using SceneHandler = int (*)(NvsScene& scene, const SceneArgs& args);
+enum class SceneRole : uint8_t {
+  kDeed,   // is done once
+  kText,   // builds what the player reads, or waits for its end
+  kInText  // waits in a page until the text reaches its place; no other one may stand there
+};
 struct SceneOperation {
   NameIn<kSceneOperationNames> name;
   SceneHandler handler;
+  SceneRole role = SceneRole::kDeed;
 };
 using SceneFamily = std::vector<SceneOperation>;
 
-SceneHandler sceneHandler(uint32_t operation);  // null: there is no such number
+struct SceneOperationEntry {
+  SceneHandler handler;
+  SceneRole role;
+};
+const SceneOperationEntry* findSceneOperation(uint32_t number);  // null: there is no such number
 
 }  // namespace vn

@@ -1,16 +1,12 @@
 #include "scenario/nvs/scene_run.h"
 
 #include <algorithm>
-#include <array>
 
 #include "framework/frame_runner.h"
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
 #include "framework/settings.h"
-#include "objects/motion/path_motion.h"
 #include "objects/widgets/control_layer.h"
-#include "objects/windows/choice_menu.h"
-#include "platform/log.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/music.h"
 #include "scenario/engine/player_input.h"
@@ -24,11 +20,11 @@ constexpr int32_t kBarTop = 642;  // the bar's strip reaches down to the end of 
 constexpr int kVoice = SceneSounds::kVoiceChannel;
 }  // namespace
 
-void SceneRun::Begin(bool resume) {
+void SceneRun::Begin(SceneResume resume) {
   exit_ = SceneExit::kNone;
-  resuming_ = resume;
+  resume_ = resume;
   pendingVoice_.clear();
-  choiceEntry.reset();
+  choiceEntry_.reset();
   voicePlays_ = false;
   voiceWait_ = VoiceWait::kNone;
 }
@@ -161,9 +157,9 @@ bool SceneRun::FlushText() {
   scene_.state.window.angle = 0;
   NvsTextWindow& window = scene_.windows.message();
   window.SetPageText(gathered.text, gathered.speaker.view(), gathered.voice.view());
-  window.ShowPage(characterTime(), true);
+  window.ShowPage(resuming() ? 0 : characterTime(), true);
   if (pendingVoice_.empty()) pendingVoice_ = gathered.voice.view();
-  addToHistory();
+  if (!resuming()) addToHistory();  // the save's has it
   gathered = {};
   return true;
 }
@@ -184,7 +180,8 @@ int SceneRun::WaitPage(PageEnd end, bool withVoice) {
     scene_.state.run.waiting = true;
     scene_.windows.SetWindowVisible(true, -1);
   }
-  if (!std::exchange(resuming_, false) && !voice.empty()) recordLayers();
+  const bool again = std::exchange(resume_, SceneResume::kText) != SceneResume::kText;
+  if (!again && !voice.empty()) recordLayers();
   showBar();
 
   NvsTextWindow& window = scene_.windows.message();
@@ -289,63 +286,6 @@ void SceneRun::beginVoice(const std::string& name) {
 void SceneRun::StopVoice(bool pageTurned) {
   if (!std::exchange(voicePlays_, false)) return;
   if (pageTurned && scene_.game.settings.config.pageEndsVoice) scene_.game.channels.StopChannel(kVoice);
-}
-
-// --- Choices.
-
-int SceneRun::WaitChoice() {
-  Game& game = scene_.game;
-  ChoiceMenu& choices = scene_.windows.choices();
-  const bool skipped = std::exchange(scene_.state.run.skipToChoice, false);
-  scene_.bar.SetButtonState(BarButton::kSkip, ButtonLight::kDisabled);
-  scene_.bar.SetButtonState(BarButton::kAutoPlay, ButtonLight::kDisabled);
-  scene_.bar.screen().SetEnabled(false);  // keys go from choice to choice
-  choices.Show(true);
-  showBar();
-  const auto first = std::ranges::find(choices.items(), false, &ChoiceItem::disabled) - choices.items().begin();
-  Point place;
-  if (choices.GetItemPointerPos(static_cast<int32_t>(first), place) && MovePointerTo(place) != kWaitOver)
-    return kSceneUnwinds;
-  if (!std::exchange(resuming_, false) && game.settings.config.saveAtChoices) logMissing("saving at choices");
-
-  const auto count = static_cast<int32_t>(choices.items().size());
-  int32_t chosen = -1;
-  while (chosen < 0 || chosen >= count) {
-    if (!passFrame()) return kSceneUnwinds;
-    TrackPointer();
-    const Input input = readInput();
-    int result = kSceneOk;
-    chosen = input.control - kFirstChoiceControl;
-    if (chosen < 0 && serve(input, result) == PageStep::kEnd) return result;
-  }
-  if (game.settings.config.choiceSound) game.channels.PlayChannel(0, false);
-  if (fadeOtherChoices(chosen) != kWaitOver) return kSceneUnwinds;
-
-  if (choiceEntry) scene_.backlog.SetChosen(*choiceEntry, chosen);
-  choiceEntry.reset();
-  StopVoice(true);
-  SetSkip(skipped && game.settings.config.keepSkipping);
-  SetAutoPlay(scene_.state.run.autoPlay);
-  choices.Show(false);
-  choices.Clear();
-  scene_.bar.screen().SetEnabled(true);
-  scene_.windows.ApplySettings({.fonts = false});
-  MarkRead();
-  return kSceneOk;
-}
-
-int SceneRun::fadeOtherChoices(int32_t chosen) {
-  constexpr uint32_t kTime = 400;
-  ChoiceMenu& choices = scene_.windows.choices();
-  Weak<TimedTask> last;
-  for (int32_t i = 0; i < static_cast<int32_t>(choices.items().size()); ++i) {
-    if (i == chosen) continue;
-    auto fade = std::make_unique<PathMotion>(PathMotion::Options{.segmentTime = kTime, .move = PathMotion::kStay});
-    fade->SetPoints(std::array{MotionPoint{}});
-    const Weak<TimedTask> task = fade.get();
-    if (PathMotion::Start(std::move(fade), scene_.game.frameTasks, choices.GetSprite(i)) == 0) last = task;
-  }
-  return WaitTask(last, false);
 }
 
 // --- The player's screens, and the pointer.

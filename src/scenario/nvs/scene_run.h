@@ -5,10 +5,14 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
 
 #include "base/rect.h"
 #include "base/weak.h"
 #include "framework/stopwatch.h"
+#include "objects/windows/choice_list.h"
 
 namespace vn {
 
@@ -18,6 +22,14 @@ class TimedTask;
 // Why the player has left the scene: what the run ends with.
 enum class SceneExit : int { kNone = 0, kTitle = 1, kLoaded = 2, kPreviousChoice = 3 };
 
+// How a run goes on in a scene that comes from a save.
+enum class SceneResume : uint8_t {
+  kText,   // with the text behind the cursor, like any other
+  kWait,   // the command at the cursor waits for the player, whose page or choices are there already
+  kReread  // the scene file has changed since: the text of the message is read again up to such a command, but what
+           // else stands there was done before
+};
+
 // What waits answer.
 enum WaitResult : int { kWaitOver = 0, kWaitCut = 1, kWaitUnwinds = -1 };
 
@@ -25,7 +37,7 @@ class SceneRun {
  public:
   explicit SceneRun(NvsScene& scene) : scene_(scene) {}
 
-  void Begin(bool resume);  // a resumed run goes on in a page or choice that is already there
+  void Begin(SceneResume resume);
 
   // --- What hurries the scene on. Whoever waits, fades or moves something asks this with the causes that count there.
   enum Hurry : unsigned {
@@ -69,8 +81,14 @@ class SceneRun {
   int WaitChoice();
   void EndPageCount();
   void MarkRead();  // the current message
-  bool resuming() const { return resuming_; }
-  std::optional<uint32_t> choiceEntry;  // of the history, which gets the answer
+  // Until the first wait of a scene that comes from a save.
+  bool resuming() const { return resume_ != SceneResume::kText; }
+  bool rereads() const { return resume_ == SceneResume::kReread; }
+  void SetPendingVoice(std::string_view name) { pendingVoice_ = name; }  // that the next page speaks
+
+  // The player gets these choices; below 0 `firstMark` says that nobody remembers which were taken. Choices that come
+  // from a save stand in the history already.
+  void OfferChoices(std::vector<ChoiceItem> choices, int32_t firstMark);
 
   // --- The player's screens. What they do to the run, they say here.
   void BeginMenuPause();
@@ -116,7 +134,8 @@ class SceneRun {
 
   NvsScene& scene_;
   SceneExit exit_ = SceneExit::kNone;
-  bool resuming_ = false;
+  SceneResume resume_ = SceneResume::kText;
+  std::optional<uint32_t> choiceEntry_;  // of the history, which gets the answer
   std::string pendingVoice_;
   bool voicePlays_ = false;
   VoiceWait voiceWait_ = VoiceWait::kNone;

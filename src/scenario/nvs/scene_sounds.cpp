@@ -66,6 +66,12 @@ void SceneSounds::UnloadSounds() {
   next_ = 0;
 }
 
+void SceneSounds::Restore(const Loops& loops) {
+  UnloadSounds();
+  for (int i = 0; i < kChannels; ++i)
+    if (!loops[i].file.empty()) PlaySound(loops[i].file, i, loops[i].streamed, true);
+}
+
 int SceneSounds::PlayVoice(std::string_view name, bool looped) {
   constexpr int kVoiceOff = -2;
   if (!game_.settings.config.soundOn || !game_.settings.config.voicesOn) return 1;

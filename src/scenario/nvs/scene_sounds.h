@@ -40,7 +40,9 @@ class SceneSounds {
   int WaitSoundEnd(int channel, const CutShort& cutShort);  // 2: a looping sound, stopped at once
   int WaitBgmEnd(const CutShort& cutShort);
 
-  const std::array<Loop, kChannels>& loops() const { return loops_; }
+  using Loops = std::array<Loop, kChannels>;
+  const Loops& loops() const { return loops_; }
+  void Restore(const Loops& loops);  // of a save; others that still sound end
 
  private:
   int pickChannel(int channel);

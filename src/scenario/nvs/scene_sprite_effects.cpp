@@ -202,6 +202,7 @@ int SceneEffects::StartSpPartsFromFile(SpriteId id, int32_t number, bool loop) {
   StopEffect(slot.entry->effect);
   own.loopingEffect = 0;
   if (own.characterIndex < 0 || own.characterIndex >= kCharacters) return 3;
+  const int32_t ofPicture = number;
   number = clampTo32(int64_t{number} + (sizeClass(own.imageName.view()) == kLargest ? kSetsOfLargest : kSets));
   if (loop ? on() : runs()) {
     char file[32];
@@ -220,7 +221,7 @@ int SceneEffects::StartSpPartsFromFile(SpriteId id, int32_t number, bool loop) {
   }
   if (loop) {
     own.loopingEffect = kPartsLoop;
-    own.animationParameter = number;
+    own.animationParameter = ofPicture;
   }
   return 0;
 }

@@ -98,7 +98,7 @@ void SceneLayers::clearRecord(SpriteRecord& record) {
   record.imageName = "";
   record.characterIndex = -1;
   record.x = record.y = 0;
-  record.appliedFilter = record.mirroredX = record.mirroredY = record.blurLevel = 0;
+  record.appliedFilter = record.mirroredX = record.mirroredY = record.blurLevel = record.blurredFirst = 0;
   record.animationFrame = -1;
   record.animationValues[0] = 0;
   record.loopingEffect = 0;
@@ -158,6 +158,7 @@ int SceneLayers::BlurSprite(SpriteId id, int radius) {
   if (!entry.image || slot.record->blurLevel != 0) return 2;
   makeOwn(entry.image);
   slot.record->blurLevel = blurImage(*entry.image, radius);
+  slot.record->blurredFirst = slot.record->appliedFilter == 0;
   entry.sprite->ReplaceImage(entry.image.get());
   return 0;
 }

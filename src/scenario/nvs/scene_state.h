@@ -1,6 +1,6 @@
 // What a text scene shows and where it stands, as plain records: saves keep them byte by byte, so every field has its
-// place on disk (little-endian, no gaps but the named ones). NvsScene owns the one state; its parts read and write it
-// while they work, and a loaded game is rebuilt from it.
+// place on disk (little-endian, no gaps but the named ones; docs/save_files.md lists them). NvsScene owns the one
+// state; its parts read and write it while they work, and a loaded game is rebuilt from it.
 #pragma once
 
 #include <array>
@@ -47,7 +47,8 @@ struct BackgroundRecord {
   uint8_t mirroredX = 0, mirroredY = 0;
   uint8_t banded = 0;
   uint8_t blurLevel = 0;
-  uint8_t gap78[2] = {};
+  uint8_t blurredFirst = 0;  // before the filter
+  uint8_t gap79 = 0;
   int32_t x = 0, y = 0;
   int32_t viewLeft = -1, viewTop = 0, viewRight = 0, viewBottom = 0;  // left -1: none
   float scale = 0;                                                    // 0: none
@@ -72,7 +73,8 @@ struct SpriteRecord {
   int32_t loopingEffect = 0;
   int32_t animationParameter = 0;
   FixedText<48> animationName;
-  int32_t unused136 = 0;
+  uint8_t blurredFirst = 0;  // before the filter
+  uint8_t gap137[3] = {};
 };
 static_assert(sizeof(SpriteRecord) == 140);
 
@@ -106,10 +108,10 @@ struct RunRecord {
   std::array<ScreenEffectRecord, kScreenEffects> screenEffects;
   int32_t endlessQuake = 0;         // an endless "quake" transition runs, with
   int32_t quakeParameters[5] = {};  // these parameters
-  int32_t musicNumber = 0;
-  uint8_t skipToChoice = 0;  // until the next choice, as the player wishes
-  uint8_t skipPage = 0;      // this page, since it was read before
-  uint8_t read = 0;          // the current message was read before
+  int32_t musicNumber = 0;          // in saves the one that is heard
+  uint8_t skipToChoice = 0;         // until the next choice, as the player wishes
+  uint8_t skipPage = 0;             // this page, since it was read before
+  uint8_t read = 0;                 // the current message was read before
   uint8_t autoPlay = 0;
   uint8_t waiting = 0;  // in the wait at a page's end
   uint8_t choosing = 0;
@@ -119,7 +121,8 @@ struct RunRecord {
   // What the layer operations of the scene set.
   uint8_t autoTint = 0, colorFilterMode = 0, spriteDepthMode = 0;
   uint8_t mirrorRuleX = 0, mirrorRuleY = 0;
-  uint8_t reserved[10] = {};
+  uint8_t musicOnce = 0;  // it ends by itself
+  uint8_t reserved[9] = {};
 };
 static_assert(sizeof(RunRecord) == 288);
 

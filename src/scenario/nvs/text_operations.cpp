@@ -1,5 +1,4 @@
 // Texts, choices and waits.
-#include "framework/settings.h"
 #include "objects/windows/choice_menu.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
@@ -31,52 +30,32 @@ int OpEndPage(Scene& scene, const Args&) {
 
 // --- Choices: texts from the second argument on, and behind them the first of the flags that tell what was taken.
 
-// Choices were taken before when their messages were read: both have flags in one set.
-class ReadMarks : public ChosenMarks {
- public:
-  explicit ReadMarks(SceneFlags& flags) : flags_(flags) {}
-  bool isSet(uint32_t number) const override { return flags_.TestFlag(static_cast<int32_t>(number)); }
-  void set(uint32_t number) override { flags_.SetFlag(static_cast<int32_t>(number)); }
-
- private:
-  SceneFlags& flags_;
-};
-
 int OpChoice(Scene& scene, const Args& args) {
   constexpr int kFirst = 1, kMost = 8, kMarks = 9;
   RunRecord& run = scene.state.run;
   run.choosing = true;
-  if (scene.run.resuming() || scene.run.FlushText()) {
+  const bool flushed = scene.run.FlushText();
+  // What a save had offered already is offered again.
+  const bool offered = scene.run.resuming() && !scene.windows.choices().items().empty();
+  if (!offered && (flushed || scene.run.resuming())) {
     if (const int result = scene.run.WaitPage(SceneRun::PageEnd::kBeforeChoice, true)) return result;
-  } else {
+  } else if (!offered) {
     scene.run.MarkRead();
   }
-  ChoiceMenu& choices = scene.windows.choices();
-  choices.Clear();
-  choices.targets = {.answer = Out(scene.game.world.memory, scene.links.choice)};
-  if (args.given(kMarks)) {
-    choices.targets.marks = std::make_shared<ReadMarks>(scene.files.flags);
-    choices.targets.firstMark = static_cast<uint32_t>(args.number(kMarks));
-  }
-  BacklogList::ChoiceBlock block;
+  std::vector<ChoiceItem> choices;
   for (int i = 0; i < kMost && args.given(kFirst + i); ++i) {
-    const bool enabled = i >= kChoiceMarks || !run.choiceMarks[i];
-    ChoiceItem item;
-    item.text = args.text(kFirst + i);
-    item.disabled = !enabled;
-    block.items.push_back({.text = item.text, .enabled = enabled});
-    choices.AddItem(std::move(item));
+    ChoiceItem& choice = choices.emplace_back();
+    choice.text = args.text(kFirst + i);
+    choice.disabled = i < kChoiceMarks && run.choiceMarks[i];
   }
-  if (choices.GetY() < 0) choices.MoveTo(choices.GetX(), 0);  // many choices reach the screen's top
-  run.choosing = !block.items.empty();
   std::fill(std::begin(run.choiceMarks), std::end(run.choiceMarks), 0);
-  if (run.choosing) scene.run.choiceEntry = scene.backlog.Add(std::move(block));
+  scene.run.OfferChoices(std::move(choices), args.given(kMarks) ? args.number(kMarks) : -1);
   return kSceneOk;
 }
 
 int OpWaitChoice(Scene& scene, const Args&) {
   const bool prepared = scene.interpreter.gathered.text.empty() && !scene.windows.choices().items().empty();
-  if (!scene.run.resuming() && !prepared) return kSceneOk;
+  if (!prepared) return kSceneOk;
   scene.state.run.choosing = true;
   if (const int result = scene.run.WaitChoice()) return result;
   scene.state.run.choosing = false;
@@ -119,23 +98,23 @@ int OpLogText(Scene& scene, const Args&) {
 // The rest is done when the text reaches it.
 
 int OpWindowStep(Scene& scene, const Args&) {
-  if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(14, {});
+  if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(sceneOperation("WindowStep"), {});
   return scene.windows.current().NewLine();
 }
 int OpTextWaitMark(Scene& scene, const Args&) {
-  if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(27, {});
+  if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(sceneOperation("TextWaitMark"), {});
   scene.windows.current().MarkRubyBase();
   return kSceneOk;
 }
 int OpInsertText(Scene& scene, const Args& args) {
-  if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(28, {args.asText(0)});
+  if (!scene.interpreter.runsDeferred()) return scene.interpreter.Defer(sceneOperation("InsertText"), {args.asText(0)});
   scene.windows.current().PutRuby(args.text(0));
   return kSceneOk;
 }
 
 int OpSetFont(Scene& scene, const Args& args) {
   if (!scene.interpreter.runsDeferred())
-    return scene.interpreter.Defer(29, {args.at(0), args.at(1), args.at(2), args.asText(3)});
+    return scene.interpreter.Defer(sceneOperation("SetFont"), {args.at(0), args.at(1), args.at(2), args.asText(3)});
   SceneFonts::Change change;
   if (args.given(0)) change.size = args.number(0);
   if (args.given(1)) change.color = args.at(1).value;
@@ -157,15 +136,24 @@ int OpCloseWindow(Scene& scene, const Args& args) {
 }  // namespace
 
 SceneFamily textOperations() {
+  constexpr auto kText = SceneRole::kText, kInText = SceneRole::kInText;
   return {
-      {"MessageId", OpMessageId},   {"Choice", OpChoice},
-      {"WindowStep", OpWindowStep}, {"EndPage", OpEndPage},
-      {"WaitChoice", OpWaitChoice}, {"SetSceneTitle", OpSetSceneTitle},
-      {"MarkChoice", OpMarkChoice}, {"Wait", OpWait},
-      {"WaitFixed", OpWaitFixed},   {"LogText", OpLogText},
-      {"SetSpeaker", OpSetSpeaker}, {"TextWaitMark", OpTextWaitMark},
-      {"InsertText", OpInsertText}, {"SetFont", OpSetFont},
-      {"ShowWindow", OpShowWindow}, {"CloseWindow", OpCloseWindow},
+      {"MessageId", OpMessageId, kText},
+      {"Choice", OpChoice, kText},
+      {"WindowStep", OpWindowStep, kInText},
+      {"EndPage", OpEndPage, kText},
+      {"WaitChoice", OpWaitChoice, kText},
+      {"SetSceneTitle", OpSetSceneTitle},
+      {"MarkChoice", OpMarkChoice, kText},
+      {"Wait", OpWait},
+      {"WaitFixed", OpWaitFixed},
+      {"LogText", OpLogText},
+      {"SetSpeaker", OpSetSpeaker, kText},
+      {"TextWaitMark", OpTextWaitMark, kInText},
+      {"InsertText", OpInsertText, kInText},
+      {"SetFont", OpSetFont, kInText},
+      {"ShowWindow", OpShowWindow},
+      {"CloseWindow", OpCloseWindow},
   };
 }
 

@@ -19,6 +19,7 @@ void TobFile::SetFolder(std::string_view path) {
 // what follows, its name, a 0 byte and its offset in the text; the length of the table section, itself included, the
 // number of its values, and these; the text.
 bool TobFile::TobBlock::read() {
+  sum = checksum(image.bytes());
   ByteReader file(image.bytes());
   const std::string_view magic = asText(file.bytes(4));
   if (magic != "TOB0" && magic != "TOB1") return false;
@@ -44,6 +45,13 @@ std::optional<uint32_t> TobFile::TobBlock::FindLabel(std::string_view label) con
                                       [](const auto& each, std::string_view name) { return each.first < name; });
   if (found == labels.end() || found->first != label) return std::nullopt;
   return found->second;
+}
+
+std::optional<uint32_t> TobFile::TobBlock::GetTableEntry(uint32_t index) const {
+  if (index >= tableCount) return std::nullopt;
+  ByteReader file(image.bytes());
+  file.seek(table + size_t{4} * index);
+  return file.u32();
 }
 
 std::unique_ptr<TobFile::TobBlock> TobFile::load(std::string_view name, int& code) const {
@@ -73,14 +81,14 @@ int32_t TobFile::findKept(std::string_view name) const {
   return found == kept_.end() ? kStackTop : static_cast<int32_t>(found - kept_.begin());
 }
 
-TobFile::TobBlock* TobFile::blockAt(int32_t position) const {
-  const Blocks& blocks = position == kStackTop ? stack_ : kept_;
+TobFile::TobBlock* TobFile::blockAt(int32_t position, const Blocks& stack, const Blocks& kept) {
+  const Blocks& blocks = position == kStackTop ? stack : kept;
   const size_t index = position == kStackTop ? blocks.size() - 1 : static_cast<size_t>(position);
   return index < blocks.size() ? blocks[index].get() : nullptr;
 }
 
 bool TobFile::makeCurrent(int32_t position) {
-  current_ = blockAt(position);
+  current_ = blockAt(position, stack_, kept_);
   position_ = position;
   flags.setCurrent(current_ ? current_->flagEntry : -1);
   return current_ != nullptr;
@@ -129,10 +137,7 @@ Address TobFile::begin() const {
 Address TobFile::end() const { return current_ ? begin() + current_->codeSize() : 0; }
 
 std::optional<uint32_t> TobFile::GetTableEntry(uint32_t index) const {
-  if (!current_ || index >= current_->tableCount) return std::nullopt;
-  ByteReader file(current_->image.bytes());
-  file.seek(current_->table + size_t{4} * index);
-  return file.u32();
+  return current_ ? current_->GetTableEntry(index) : std::nullopt;
 }
 
 // Another file becomes the current one. With `forGood` the present one is unloaded unless it is kept, but only once the
@@ -197,7 +202,7 @@ Address TobFile::Return(const SceneTarget& target) {
 // The number of files gone to, the oldest first, and of those that are kept, each as length of its name with the 0
 // byte, and that name; the number of calls, and for each the file and the offset to return to; the current file; the
 // offset of the cursor.
-int TobFile::SaveState(ByteWriter& to) const {
+int TobFile::SaveState(ByteWriter& to, Address place) const {
   if (!current_) return 1;
   for (const Blocks* blocks : {&stack_, &kept_}) {
     to.u32(static_cast<uint32_t>(blocks->size()));
@@ -212,43 +217,53 @@ int TobFile::SaveState(ByteWriter& to) const {
     to.u32(entry.offset);
   }
   to.i32(position_);
-  to.u32(cursor - begin());
+  to.u32(place - begin());
   return 0;
 }
 
-int TobFile::LoadState(ByteReader& from) {
-  Blocks stack, kept;
-  for (Blocks* blocks : {&stack, &kept}) {
+std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) const {
+  auto saved = std::make_unique<Saved>();
+  const auto refuse = [&](int why) {
+    code = why;
+    return nullptr;
+  };
+  constexpr size_t kMostFiles = 1000;
+  code = 0;
+  for (Blocks* blocks : {&saved->stack, &saved->kept}) {
     for (uint32_t count = from.u32(); count > 0; --count) {
       const std::string name(from.fixedText(from.u16()));
-      if (!from.ok()) return 1;
-      int code = 0;
-      blocks->push_back(load(name, code));
-      if (!blocks->back()) return 2;
+      if (!from.ok() || blocks->size() == kMostFiles) return refuse(1);
+      int reason = 0;
+      blocks->push_back(load(name, reason));
+      if (!blocks->back()) return refuse(2);
     }
   }
-  std::vector<ReturnEntry> returns;
   for (uint32_t count = from.u32(); count > 0; --count) {
     const int32_t block = from.i32();
-    returns.push_back({block, from.u32()});
-    if (!from.ok() || returns.size() > kDeepestCall || block < kSameBlock) return 1;
+    saved->returns.push_back({block, from.u32()});
+    if (!from.ok() || saved->returns.size() > kDeepestCall || block < kSameBlock) return refuse(1);
   }
-  const int32_t position = from.i32();
-  const uint32_t offset = from.u32();
-  if (!from.ok() || position < kStackTop) return 1;
+  saved->position = from.i32();
+  saved->offset = from.u32();
+  if (!from.ok() || saved->position < kStackTop) return refuse(1);
+  const TobBlock* block = blockAt(saved->position, saved->stack, saved->kept);
+  return block && saved->offset <= block->codeSize() ? std::move(saved) : refuse(3);
+}
 
-  stack_.swap(stack);
-  kept_.swap(kept);
-  const TobBlock* block = blockAt(position);
-  if (!block || offset > block->codeSize()) {
-    stack_.swap(stack);
-    kept_.swap(kept);
-    return 3;
-  }
-  returns_ = std::move(returns);
-  makeCurrent(position);
-  cursor = begin() + offset;
-  return 0;
+void TobFile::Take(std::unique_ptr<Saved> saved) {
+  ClearBlocks();
+  stack_ = std::move(saved->stack);
+  kept_ = std::move(saved->kept);
+  returns_ = std::move(saved->returns);
+  makeCurrent(saved->position);
+  cursor = begin() + saved->offset;
+}
+
+bool TobFile::Saved::GoToMessage(int32_t number) {
+  const std::optional<uint32_t> place = number < 0 ? 0 : current().GetTableEntry(static_cast<uint32_t>(number));
+  if (!place || *place > current().codeSize()) return false;
+  offset = *place;
+  return true;
 }
 
 }  // namespace vn

@@ -60,21 +60,28 @@ class TobFile {
   std::string_view name() const { return current_ ? std::string_view(current_->name) : std::string_view(); }
   std::optional<uint32_t> GetTableEntry(uint32_t index) const;
 
-  // --- What saves keep: the files' names, the ways back and the place in the text.
-  int SaveState(ByteWriter& to) const;  // 0; 1 nothing runs
-  // 0; 1 damaged; 2 a file cannot be loaded; 3 there is no such place. After a failure everything is as it was.
-  int LoadState(ByteReader& from);
+  uint32_t sum() const { return current_ ? current_->sum : 0; }  // of its bytes: another one after a change
+
+  // --- What saves keep: the files' names, the ways back, and the place where the text goes on.
+  int SaveState(ByteWriter& to, Address place) const;  // 0; 1 nothing runs
+  // The files of a save, which count once they are taken over. Null: 1 damaged; 2 a file cannot be loaded; 3 there is
+  // no such place.
+  class Saved;
+  std::unique_ptr<Saved> ReadState(ByteReader& from, int& code) const;
+  void Take(std::unique_ptr<Saved> saved);
 
  private:
   struct TobBlock {
     std::string name;
     MemoryBlock image;
+    uint32_t sum = 0;
     int flagEntry = -1;
     uint32_t table = 0, tableCount = 0, code = 0;               // where they begin
     std::vector<std::pair<std::string_view, uint32_t>> labels;  // sorted by name
 
     uint32_t codeSize() const { return image.size() - code; }
     std::optional<uint32_t> FindLabel(std::string_view label) const;
+    std::optional<uint32_t> GetTableEntry(uint32_t index) const;
     bool read();
   };
   using Blocks = std::vector<std::unique_ptr<TobBlock>>;
@@ -87,8 +94,8 @@ class TobFile {
   };
 
   std::unique_ptr<TobBlock> load(std::string_view name, int& code) const;
-  int32_t findKept(std::string_view name) const;  // kStackTop: it is none of them
-  TobBlock* blockAt(int32_t position) const;      // null: there is none
+  int32_t findKept(std::string_view name) const;                                        // kStackTop: it is none of them
+  static TobBlock* blockAt(int32_t position, const Blocks& stack, const Blocks& kept);  // null: there is none
   bool makeCurrent(int32_t position);
   bool leaveFor(std::string_view name, bool forGood);
   Address placeOf(const SceneTarget& target) const;
@@ -99,6 +106,21 @@ class TobFile {
   std::vector<ReturnEntry> returns_;
   TobBlock* current_ = nullptr;
   int32_t position_ = kStackTop;  // of the current file
+};
+
+class TobFile::Saved {
+ public:
+  uint32_t sum() const { return current().sum; }  // of the current file, as it is today
+  bool GoToMessage(int32_t number);               // below 0 to the text's begin. False: there is no such message
+
+ private:
+  friend class TobFile;
+  const TobBlock& current() const { return *blockAt(position, stack, kept); }
+
+  Blocks stack, kept;
+  std::vector<ReturnEntry> returns;
+  int32_t position = kStackTop;
+  uint32_t offset = 0;
 };
 
 }  // namespace vn

@@ -1,0 +1,158 @@
+// Shows a scene that comes from a save: pictures, effects, sounds, choices and windows, in this order, as the records
+// say. What cannot be loaded stays empty. Unless something comes up by itself, the whole screen fades in.
+#include <bit>
+
+#include "framework/settings.h"
+#include "objects/compositor/draw_stage.h"
+#include "objects/compositor/sprite.h"
+#include "objects/compositor/stage_canvas.h"
+#include "objects/windows/choice_menu.h"
+#include "scenario/engine/game.h"
+#include "scenario/engine/music.h"
+#include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/nvs_text_window.h"
+#include "scenario/nvs/saved_scene.h"
+
+namespace vn {
+
+namespace {
+
+// Whether the scene already draws the player's eye when it comes back.
+struct Appearance {
+  bool sprites = false;  // there are some on the shown page
+  bool byItself = false;
+};
+
+// --- Sprites.
+
+// The record is written anew by what brings its look back.
+void restoreLook(SceneLayers& layers, SpriteId id, const SpriteRecord& saved) {
+  constexpr int kAnyAnchor = 5;
+  const SceneLayers::SpriteSlot slot = layers.sprite(id);
+  slot.record->appliedFilter = slot.record->mirroredX = slot.record->mirroredY = slot.record->blurLevel = 0;
+  if (saved.blurLevel && saved.blurredFirst) layers.BlurSprite(id, saved.blurLevel);
+  layers.ApplySpriteFilter(id, saved.appliedFilter, saved.mirroredX, saved.mirroredY);
+  if (saved.blurLevel && !saved.blurredFirst) layers.BlurSprite(id, saved.blurLevel);
+
+  Sprite& sprite = *slot.entry->sprite;
+  if (saved.animationFrame >= 0) sprite.SetOpacity(static_cast<uint8_t>(saved.animationFrame));
+  const auto [scale, angle, x, y] = saved.animationValues;
+  if (scale == 0) return;
+  sprite.SetAnchor(kAnyAnchor, x, y);
+  sprite.SetRotation(angle, std::bit_cast<float>(scale));
+}
+
+void restoreSprites(NvsScene& scene, Appearance& appearance) {
+  enum Looping : int32_t { kMotion = 1, kParts = 2 };
+  for (const int group : {0, 1, 2}) {
+    for (const int page : {0, 1}) {
+      for (SpriteId id{0, page, group}; scene.layers.sprite(id); ++id.index) {
+        const SpriteRecord saved = *scene.layers.sprite(id).record;
+        if (saved.characterIndex < 0 || scene.layers.LoadSpriteImage(id, SpriteDepth::kKeep) != 0) continue;
+        restoreLook(scene.layers, id, saved);
+        appearance.sprites |= page == 0;
+        appearance.byItself |= saved.loopingEffect != 0;
+        const auto duration = static_cast<uint32_t>(saved.animationParameter);
+        if (saved.loopingEffect == kMotion) scene.effects.StartSpPanime(id, saved.animationName.view(), duration, true);
+        if (saved.loopingEffect == kParts) scene.effects.StartSpPartsFromFile(id, saved.animationParameter, true);
+      }
+    }
+  }
+}
+
+// --- Backgrounds.
+
+void restoreAnimation(SceneLayers& layers, int page, const BackgroundRecord& saved) {
+  constexpr int kHold = 1;
+  const std::string_view name = saved.animationName.view();
+  if (saved.animationFrame != -1)
+    layers.StartBgAnime(name, saved.animationFrame, saved.animationParameter, page);
+  else
+    layers.StartBgMovie(name, saved.animationParameter, page);
+  if (saved.animationHeld) layers.BgAnimeControl(page, kHold, saved.animationFrame, saved.animationParameter);
+}
+
+void restoreBackground(SceneLayers& layers, int page, Appearance& appearance) {
+  constexpr int kGroups = 7;
+  const BackgroundRecord saved = layers.record(page);
+  if (!saved.animationName.empty()) {
+    restoreAnimation(layers, page, saved);
+    appearance.byItself |= page == 0 && saved.animationHeld;
+  }
+  if (saved.imageName.empty()) {
+    DrawStage* stage = layers.stage(page);
+    if (stage) stage->SetBackgroundColorValue(saved.color, true);
+    if (page == 0 && saved.color == 0 && saved.animationName.empty() && !appearance.sprites) appearance.byItself = true;
+    return;
+  }
+  BackgroundRecord& own = layers.record(page);
+  own = saved;
+  own.appliedFilter = own.mirroredX = own.mirroredY = own.banded = own.blurLevel = own.overlayMask = 0;
+  layers.LoadBackgroundImage(page);
+  if (saved.blurLevel && saved.blurredFirst) layers.BlurBackground(saved.blurLevel, page);
+  layers.ApplyBackgroundFilter(saved.appliedFilter, saved.mirroredX, saved.mirroredY, saved.banded, page);
+  if (saved.blurLevel && !saved.blurredFirst) layers.BlurBackground(saved.blurLevel, page);
+  layers.ShowView(page);
+  if (saved.overlayMask) layers.SetBackgroundOverlay(true, page, saved.overlayMask & kGroups, false);
+}
+
+// --- Windows.
+
+void restoreWindows(NvsScene& scene, SavedScene& saved) {
+  NvsTextWindow& message = scene.windows.message();
+  message.SetPageText(saved.page.text, saved.page.speaker.view(), saved.page.voice.view());
+  message.ShowPage(0, true);
+  const bool shown = saved.state.window.shown;
+  scene.windows.SetWindowVisible(shown, 0);
+  if (!saved.choices.empty()) {
+    scene.run.OfferChoices(std::move(saved.choices), saved.firstMark);
+    scene.windows.choices().Show(true);
+  }
+  if (saved.state.run.waiting) scene.run.SetPendingVoice(saved.page.voice.view());
+}
+
+// --- The whole screen comes up from black.
+
+int fadeIn(NvsScene& scene) {
+  constexpr uint32_t kTime = 500;
+  constexpr int kPicturesOnly = 0;
+  StageCanvas* screen = scene.page(0);
+  StageCanvas* next = scene.page(1);
+  if (!screen || !next || !screen->GetStage()) return kSceneOk;
+  screen->GetStage()->ComposeInto(next->GetSurface(), 0, 0, true);
+  screen->GetSurface()->FillArgb(0);
+  const bool enabled = screen->SetStageEnabled(false);
+  const int result = scene.transitions.CrossFadeToPage(kTime, kPicturesOnly, SceneRun::kAtOnce);
+  screen->SetStageEnabled(enabled);
+  for (StageCanvas* canvas : {screen, next}) {
+    if (canvas->GetStage()) canvas->GetStage()->InvalidateAll();
+  }
+  return result == kWaitUnwinds ? kSceneUnwinds : kSceneOk;
+}
+
+}  // namespace
+
+int NvsScene::RestoreAfterLoad(SavedScene& saved) {
+  constexpr uint32_t kMusicFade = 1000;
+  const AppConfig& config = game.settings.config;
+  Appearance appearance;
+  restoreSprites(*this, appearance);
+  state.run.screenEffects = {};  // while the backgrounds are built, which end some
+  for (const int page : {0, 1}) restoreBackground(layers, page, appearance);
+  for (int i = 0; i < kScreenEffects; ++i)
+    appearance.byItself |= effects.RestoreScreenEffect(i, saved.state.run.screenEffects[i]);
+  sounds.Restore(saved.loops);
+  if (game.saves.holdsState()) bar.SetButtonState(BarButton::kPreviousChoice, ButtonLight::kEnabled);
+  if (saved.state.run.endlessQuake) {
+    const auto& p = saved.state.run.quakeParameters;
+    transitions.StartQuakeTransition(p[0], p[1], p[2], 0, {}, p[3], p[4], false);
+    appearance.byItself = true;
+  }
+  restoreWindows(*this, saved);
+  const bool fades = !appearance.byItself && !config.noWaits;
+  PlayBgmByNumber(game, saved.state.run.musicNumber, fades ? kMusicFade : 0, !saved.state.run.musicOnce);
+  if (!config.hideBar) bar.ShowButtonBar(!config.hideFrameAtBottom, false);
+  return fades ? fadeIn(*this) : kSceneOk;
+}
+
+}  // namespace vn

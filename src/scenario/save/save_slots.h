@@ -1,0 +1,100 @@
+// Saves: the files of the slots, with a picture, a title and a message, and one state that is held in memory. A slot
+// has a page and a number. On page 10 the slots 0 to 9 form a ring of automatic saves, on page 11 the slots 5 to 9 one
+// of quick saves; the function keys save into 0 to 4. Slot -1 is the next one of a ring, or the newest when it is read.
+//
+// A save is complete before the old file goes, and a load is checked as a whole before the running game changes. Game
+// owns the one.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "scenario/save/save_file.h"
+#include "words/handle_table.h"
+#include "words/script_memory.h"
+
+namespace vn {
+
+class DibSurface;
+class StageCanvas;
+struct Game;
+struct SavedScene;
+
+class SaveSlots {
+ public:
+  static constexpr int32_t kAutomatic = 10, kQuick = 11;  // pages
+  static constexpr int32_t kNewest = -1;                  // slot; also the next one
+
+  explicit SaveSlots(Game& game) : game_(game) {}
+
+  // --- What scripts say for saves without a scene. They may change the texts and the word until a save reads them.
+  Address title = 0, pictureName = 0;
+  Address messageSwitch = 0;  // a word: the text on the screen becomes the message
+  Handle canvas = 0;          // whose picture is kept
+
+  // --- Slots. 0; 1 there is nothing to show; 2 or 3 no memory for the picture; 5 the file cannot be written, and the
+  // old one stays; 6 the state cannot be saved.
+  int SaveSlotFile(int32_t page, int32_t slot);
+  // Page -1 is the pending file. While a scene runs, the save is only checked and becomes the pending file; the scene's
+  // end lets the script load it. 0; 1 no such file; 3 damaged; 4 it doesn't fit the game; 5 of another kind; -1 no such
+  // slot. After a failure the game goes on as it was.
+  int LoadSlotFile(int32_t page, int32_t slot);
+  int CheckSlotFile(const std::string& path) const;  // as above, and nothing changes in any case
+  // The path of an existing file. 0; 1, 2 the ring is empty; 3 no such slot.
+  int SlotFilePath(std::string& path, int32_t page, int32_t slot) const;
+
+  enum class Separator : uint8_t { kBlank = 0, kLine = 1, kReturnAndLine = 2 };
+  // These answer -1 when there is no such slot.
+  int GetSlotCaption(std::string& text, int32_t page, int32_t slot, Separator separator) const;  // also 2, 3
+  struct SlotInfo {
+    SaveHeader header;
+    std::string date;
+  };
+  int ReadSlotInfo(SlotInfo& info, int32_t page, int32_t slot) const;       // 2 cannot be read; 3 is no save
+  int WriteSlotMessage(int32_t page, int32_t slot, std::string_view text);  // 1 cannot be written; 2 is no save
+  int CopySlotFile(int32_t fromPage, int32_t fromSlot, int32_t toPage, int32_t toSlot);  // 0; 1 no such slot; 3 failed
+  int DeleteSlotFile(int32_t page, int32_t slot);                                        // 0; 1 no such slot; 2 failed
+
+  // The file that LoadSlotFile reads for page -1; empty: none.
+  std::string pendingFile;
+
+  // --- The held state. A choice that the player has made leaves the state before it, so that he can go back, unless a
+  // script holds one of its own.
+  int HoldGameState();         // as SerializeGameState
+  int RestoreHeldGameState();  // and holds it no longer; -1 there is none, or a scene runs; else as RestoreGameState
+  void DropHeldGameState() { held_ = {}; }
+  bool holdsState() const { return !held_.state.empty(); }
+  Bytes StateOfChoice() const;  // before the player takes one
+  void HoldChoice(Bytes state);
+  void ForgetChoice();  // another story begins
+  bool holdsChoice() const { return holdsState() && !held_.byScript; }
+
+  // --- A game state as one block of bytes. 0; 3 the scene cannot be saved.
+  int SerializeGameState(Bytes& block, bool full) const;
+  // 0; 1 damaged; 2 the variables, 3 the texts or the scene do not fit. Nothing changes then.
+  int RestoreGameState(ByteView block);
+  int CheckGameState(ByteView block) const;  // the same without changing anything
+
+ private:
+  struct Held {
+    Bytes state;
+    bool byScript = false;
+  };
+  struct Parts;
+  int serialize(Bytes& block, bool full, const Held& held) const;
+  int readParts(ByteView block, Parts& parts) const;
+  int readFile(const std::string& path, Bytes& state) const;
+  std::string pathOf(int32_t page, int32_t slot) const;
+  int32_t nextSlot(int32_t page);
+  bool write(const std::string& path, ByteView data) const;
+  std::string textAt(Address address) const;
+  std::string dateOf(const std::string& path) const;
+  std::string messageText() const;
+  int takePicture(Bytes& pixels) const;
+
+  Game& game_;
+  Held held_;
+};
+
+}  // namespace vn
