@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/host_disk.h"
+#include "platform/host/disk.h"
 #include "platform/threads.h"
 
 namespace vn {

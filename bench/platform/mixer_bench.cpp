@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "platform/mixer_core.h"
+#include "platform/common/mixer_core.h"
 
 namespace vn {
 namespace {

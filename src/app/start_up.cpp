@@ -1,7 +1,5 @@
 #include "app/start_up.h"
 
-#include <filesystem>
-
 #include "app/game_app.h"
 #include "app/icon.h"
 #include "app/input_settings.h"
@@ -21,12 +19,12 @@ namespace vn {
 namespace {
 
 // "/L" and the game's folder, or both in one.
-std::string gameFolder(const std::vector<std::string>& arguments) {
+std::string gameFolder(Disk& disk, const std::vector<std::string>& arguments) {
   if (arguments.empty() || !toLower(arguments[0].substr(0, 2)).starts_with("/l")) return {};
   const std::string folder = arguments[0].size() > 2 ? arguments[0].substr(2)
                              : arguments.size() > 1  ? arguments[1]
                                                      : "";
-  return folder.empty() ? folder : std::filesystem::absolute(folder).lexically_normal().string();
+  return folder.empty() ? folder : disk.absolute(folder);
 }
 
 void registerDecoders(GameApp& app) {
@@ -166,7 +164,8 @@ void startDevices(GameApp& app) {
 
 StartResult StartProgram(GameApp& app, const std::vector<std::string>& arguments) {
   registerDecoders(app);
-  if (const std::string folder = gameFolder(arguments); !folder.empty()) app.files.paths().InitBaseDirectory(folder);
+  if (const std::string folder = gameFolder(app.platform.disk(), arguments); !folder.empty())
+    app.files.paths().InitBaseDirectory(folder);
   mountArchives(app.files);
   if (!app.store.ReadGameFiles() || !app.store.FindPlayerFiles()) return kNoSettings;
   if (!lockSingleCopy(app)) return kOtherCopyRuns;

@@ -7,7 +7,7 @@
 #include <cstdint>
 
 #include "base/rect.h"
-#include "display/images/engine_bitmap.h"
+#include "display/bitmaps/engine_bitmap.h"
 #include "display/kernels/area.h"
 
 namespace vn {

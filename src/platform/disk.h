@@ -41,6 +41,9 @@ class Disk {
   virtual ~Disk() = default;
   // The existing path that equals `path` but for case (an exact match wins, then the first by code), or nothing.
   virtual std::optional<HostPath> find(const HostPath& path) = 0;
+  virtual HostPath absolute(const HostPath& path) = 0;  // without "." and ".."; need not exist
+  // What really lies there, all links followed; nothing when it is missing.
+  virtual std::optional<HostPath> target(const HostPath& path) = 0;
   virtual std::unique_ptr<HostFile> open(const HostPath& path, OpenMode mode) = 0;
   virtual std::optional<FileFacts> facts(const HostPath& path) = 0;
   // Entries of a folder in order of their upper-cased names; names without a form in code page 932 are left out.

@@ -1,5 +1,24 @@
-// Everything that the program asks of the system, behind one object. `sdl` is a real window, sound device and keyboard;
-// `offline` has no screen, no sound card and no waiting, and repeats itself exactly. A new system is one more folder.
+// Everything that the program asks of the system. The engine uses the headers of this folder, which speak its own words
+// and show no type of the system; the folders below are for the platform's own sources:
+//
+//   host     what the sources here ask of the system that the program is built for. host/linux answers on Linux
+//   common   what every platform shares: scheduler, mixer, glyphs
+//   sdl      a real window, sound device, keyboard and dialogs
+//   offline  no screen, no sound card and no waiting: repeats itself exactly, for tests and rehearsals
+//
+// A new system is one more folder in `host`, with a CMakeLists.txt that adds its sources. It must supply, and each is
+// called from the program's start on, from any thread:
+//
+//   host/disk.h, host/system.h   files, special folders, shared libraries, facts, the lock that lets one copy run
+//   calendar.h                   localTime, currentMoment
+//   encoding.h                   toUtf8, fromUtf8, fromUtf8Exactly
+//   memory.h                     ReservedMemory, takeLargeBlock, giveLargeBlock; prepareHeap may do nothing
+//   fonts.h                      makeFonts: which fonts are installed (common/fonts_face.h draws them)
+//   host/desktop.h               what SDL leaves open. On the window thread, only with a real window; where the system
+//                                has no such habit, an operation may do nothing
+//
+// The platform is one shared library, `platform`, so that whatever the program loads has the same clock, threads, log
+// and memory. A library that wants voices, files or the window gets the program's Platform as an argument.
 #pragma once
 
 #include <memory>
@@ -17,6 +36,7 @@
 
 namespace vn {
 
+// Made at the start of the program by its main function, on the window thread, and destroyed last.
 class Platform {
  public:
   virtual ~Platform() = default;
@@ -28,7 +48,7 @@ class Platform {
   virtual System& system() = 0;
 };
 
-// A real window and sound. `headless` services without a display still work; opening the window then fails.
+// Without a display everything works but the window, which then does not open.
 std::unique_ptr<Platform> makeSdlPlatform();
 
 }  // namespace vn

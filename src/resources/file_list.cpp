@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <filesystem>
 
 #include "base/text.h"
 #include "platform/encoding.h"
@@ -17,8 +16,8 @@ struct FileList::Scanned {
   const FolderMode mode;
   const bool recursive;
   std::vector<FileListRecord> records;
-  std::string names;                        // one behind the other, each with its zero
-  std::vector<std::filesystem::path> open;  // the folders that lead to the current one, as they really lie
+  std::string names;           // one behind the other, each with its zero
+  std::vector<HostPath> open;  // the folders that lead to the current one, as they really lie
 
   void add(const std::string& name, const FileFacts& facts) {
     // Every file counts as not yet backed up, as it does on the old system after each change.
@@ -29,19 +28,18 @@ struct FileList::Scanned {
   }
 
   // A link to a folder that holds one of the open ones would lead round in a circle.
-  bool leadsBack(const std::filesystem::path& target) const {
-    return std::any_of(open.begin(), open.end(), [&](const std::filesystem::path& folder) {
-      return std::mismatch(target.begin(), target.end(), folder.begin(), folder.end()).first == target.end();
-    });
+  bool leadsBack(const HostPath& target) const {
+    const HostPath below = target.ends_with('/') ? target : target + '/';
+    return std::any_of(open.begin(), open.end(),
+                       [&](const HostPath& folder) { return (folder + '/').starts_with(below); });
   }
 
   bool fits(const std::string& name) const { return base.size() + name.size() <= kMaxPath; }
 
   void scan(const HostPath& folder, const std::string& below) {
-    std::error_code error;
-    const std::filesystem::path real = std::filesystem::canonical(folder, error);
-    if (error || leadsBack(real)) return;
-    open.push_back(real);
+    const std::optional<HostPath> real = files.disk().target(folder);
+    if (!real || leadsBack(*real)) return;
+    open.push_back(*real);
     const std::vector<FileFacts> entries = files.disk().list(folder);
     if (mode != FolderMode::kFilesOnly || recursive) {
       for (const FileFacts& entry : entries) {

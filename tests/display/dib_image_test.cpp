@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "display/images/memory_bitmap.h"
+#include "display/bitmaps/memory_bitmap.h"
 
 namespace vn {
 namespace {

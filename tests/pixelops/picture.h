@@ -8,7 +8,7 @@
 #include <random>
 #include <vector>
 
-#include "display/images/bitmap_base.h"
+#include "display/bitmaps/bitmap_base.h"
 #include "pixelops/pixelops.h"
 
 namespace vn {

@@ -7,7 +7,7 @@
 #include "base/bytes.h"
 #include "base/text.h"
 #include "platform/encoding.h"
-#include "platform/host_disk.h"
+#include "platform/host/disk.h"
 #include "platform/temporary_folder.h"
 
 namespace vn {

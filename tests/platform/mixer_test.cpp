@@ -1,4 +1,4 @@
-#include "platform/mixer_core.h"
+#include "platform/common/mixer_core.h"
 
 #include <gtest/gtest.h>
 

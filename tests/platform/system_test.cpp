@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "platform/host_system.h"
+#include "platform/host/system.h"
 #include "platform/temporary_folder.h"
 
 namespace vn {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "gamekit/ogg.h"
-#include "platform/mixer_core.h"
+#include "platform/common/mixer_core.h"
 #include "scenario/engine/music.h"
 #include "scenario/game_fixture.h"
 #include "scenario/nvs/scene_sounds.h"

@@ -8,7 +8,7 @@
 
 #include "framework/task_list.h"
 #include "gamekit/ogg.h"
-#include "platform/mixer_core.h"
+#include "platform/common/mixer_core.h"
 #include "resources/game_folder.h"
 #include "sound/sound_system.h"
 

@@ -18,7 +18,7 @@
 #include <fstream>
 #include <iterator>
 
-#include "platform/host_disk.h"
+#include "platform/host/disk.h"
 #include "rehearse/cues.h"
 
 namespace vn {

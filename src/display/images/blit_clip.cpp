@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "display/images/engine_bitmap.h"
+#include "display/bitmaps/engine_bitmap.h"
 
 namespace vn {
 

@@ -5,7 +5,7 @@
 #include <array>
 #include <memory>
 
-#include "display/images/stored_bitmap.h"
+#include "display/bitmaps/stored_bitmap.h"
 #include "display/kernels/area.h"
 
 namespace vn {

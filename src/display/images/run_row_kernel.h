@@ -1,8 +1,8 @@
 // For transitions, which draw parts of whole pictures with one kernel after the other.
 #pragma once
 
+#include "display/bitmaps/engine_bitmap.h"
 #include "display/images/blit_clip.h"
-#include "display/images/engine_bitmap.h"
 #include "display/kernels/area.h"
 
 namespace vn {

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "display/images/pixel_store.h"
+#include "display/bitmaps/pixel_store.h"
 #include "display/images/ymg.h"
 #include "display/kernels/blend_tables.h"
 #include "display/kernels/copy_rows.h"

@@ -4,7 +4,7 @@
 
 #include <span>
 
-#include "display/images/engine_bitmap.h"
+#include "display/bitmaps/engine_bitmap.h"
 
 namespace vn {
 

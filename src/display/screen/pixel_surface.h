@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "display/images/pixel_store.h"
+#include "display/bitmaps/pixel_store.h"
 #include "display/kernels/pixel_format.h"
 
 namespace vn {

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "base/bytes.h"
-#include "display/images/bitmap_base.h"
+#include "display/bitmaps/bitmap_base.h"
 #include "display/screen/pixel_surface.h"
 
 namespace vn {

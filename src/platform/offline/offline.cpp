@@ -10,9 +10,9 @@
 #include <optional>
 
 #include "base/text.h"
-#include "platform/host_disk.h"
-#include "platform/host_system.h"
-#include "platform/mixer_core.h"
+#include "platform/common/mixer_core.h"
+#include "platform/host/disk.h"
+#include "platform/host/system.h"
 #include "platform/offline/offline_dialogs.h"
 #include "platform/offline/offline_window.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
+#include "platform/common/scheduler.h"
 #include "platform/placement.h"
-#include "platform/scheduler.h"
 
 namespace vn {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/host/desktop.h"
 #include "platform/log.h"
 #include "platform/sdl/ui.h"
-#include "platform/sdl/x11_desktop.h"
 
 namespace vn {
 

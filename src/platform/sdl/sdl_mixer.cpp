@@ -4,9 +4,9 @@
 
 #include <utility>
 
+#include "platform/common/mixer_core.h"
 #include "platform/encoding.h"
 #include "platform/log.h"
-#include "platform/mixer_core.h"
 
 namespace vn {
 

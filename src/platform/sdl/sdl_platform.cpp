@@ -1,4 +1,4 @@
-#include "platform/host_disk.h"
+#include "platform/host/disk.h"
 #include "platform/platform.h"
 #include "platform/sdl/sdl_dialogs.h"
 #include "platform/sdl/sdl_mixer.h"

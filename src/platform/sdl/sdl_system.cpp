@@ -7,8 +7,8 @@
 #include <filesystem>
 
 #include "platform/encoding.h"
+#include "platform/host/desktop.h"
 #include "platform/sdl/video.h"
-#include "platform/sdl/x11_desktop.h"
 
 namespace vn {
 namespace {

@@ -1,7 +1,7 @@
 // The window's side of the system's services: clipboard, screen saver, web pages and folders, other windows.
 #pragma once
 
-#include "platform/host_system.h"
+#include "platform/host/system.h"
 #include "platform/sdl/sdl_window.h"
 
 namespace vn {

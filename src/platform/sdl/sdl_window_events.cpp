@@ -1,6 +1,4 @@
 // The window's events: from SDL's queue to the menu, to an open dialog, or to the game.
-#include <unistd.h>
-
 #include <algorithm>
 #include <chrono>
 #include <utility>
@@ -56,7 +54,7 @@ std::vector<WindowEvent> SdlWindow::takeEvents() {
   const std::lock_guard lock(mutex_);
   std::vector<WindowEvent> events = std::exchange(events_, {});
   const auto ends = [](const WindowEvent& event) { return event.kind == WindowEvent::kSessionEnd; };
-  if (std::any_of(events.begin(), events.end(), ends)) alarm(0);  // as video.cpp has set it: the program is well
+  if (std::any_of(events.begin(), events.end(), ends)) ProgramEndings::taken();
   return events;
 }
 

@@ -1,11 +1,7 @@
 #include "platform/sdl/ui.h"
 
-#include <fcntl.h>
 #include <ft2build.h>
 #include <imgui_freetype.h>
-#include <sys/mman.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
@@ -14,6 +10,8 @@
 #include <span>
 #include <utility>
 #include FT_FREETYPE_H
+
+#include "platform/host/disk.h"
 
 namespace vn {
 namespace {
@@ -30,38 +28,26 @@ class Current {
 };
 
 struct FontFile {
-  std::span<char> data;
+  std::span<const uint8_t> data;
   float emToLine = 1;  // the builder measures fonts by the line, we by the em square
 };
 
 FontFile openFontFile(const std::string& path) {
   FontFile file;
-  const int handle = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  if (handle < 0) return file;
-  struct stat facts;
-  if (fstat(handle, &facts) == 0 && facts.st_size > 0) {
-    void* data = mmap(nullptr, static_cast<size_t>(facts.st_size), PROT_READ, MAP_PRIVATE, handle, 0);
-    if (data != MAP_FAILED) file.data = {static_cast<char*>(data), static_cast<size_t>(facts.st_size)};
-  }
-  close(handle);
-
+  const std::span<const uint8_t> data = mapFile(path);
   FT_Library library;
-  if (file.data.empty() || FT_Init_FreeType(&library) != 0) return file;
+  if (data.empty() || FT_Init_FreeType(&library) != 0) return file;
   FT_Face face;
-  if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(file.data.data()),
-                         static_cast<FT_Long>(file.data.size()), 0, &face) == 0) {
+  if (FT_New_Memory_Face(library, data.data(), static_cast<FT_Long>(data.size()), 0, &face) == 0) {
+    file.data = data;
     if (face->units_per_EM > 0 && face->ascender > face->descender) {
       file.emToLine = static_cast<float>(face->ascender - face->descender) / face->units_per_EM;
     }
-  } else {
-    munmap(file.data.data(), file.data.size());
-    file.data = {};
   }
   FT_Done_FreeType(library);
   return file;
 }
 
-// The fonts of all dialogs stay mapped until the program ends.
 const FontFile& fontFileOnce(const std::string& path) {
   static std::map<std::string, FontFile> files;
   const auto known = files.find(path);
@@ -280,7 +266,7 @@ void Ui::buildGlyphs() {
     ImFontConfig config;
     config.FontBuilderFlags = ImGuiFreeTypeBuilderFlags_NoAutoHint | flags;
     config.PixelSnapH = true;
-    return atlas_.AddFontFromMemoryTTF(file.data.data(), static_cast<int>(file.data.size()),
+    return atlas_.AddFontFromMemoryTTF(const_cast<uint8_t*>(file.data.data()), static_cast<int>(file.data.size()),
                                        static_cast<float>(fontHeight_) * file.emToLine, &config, ranges.Data);
   };
   add(fonts_.proportional, 0);

@@ -1,15 +1,13 @@
 #include "platform/sdl/video.h"
 
 #include <SDL.h>
-#include <signal.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <string_view>
 
 #include "platform/encoding.h"
+#include "platform/host/desktop.h"
 #include "platform/log.h"
-#include "platform/sdl/x11_desktop.h"
 
 namespace vn {
 namespace {
@@ -33,19 +31,6 @@ bool waitForSize(SDL_Window* window, Size size) {
   return false;
 }
 
-// The signals that end a program become SDL's quit event. Who does not even take that event hangs, in a script that
-// never lets a frame pass: then the alarm ends the program.
-void (*quitEvent)(int) = nullptr;  // SDL's answer to a signal
-void endSession(int) {
-  constexpr unsigned kSeconds = 10;
-  alarm(kSeconds);
-  quitEvent(SIGTERM);
-}
-
-constexpr int kEndings[] = {SIGINT, SIGTERM, SIGHUP};
-
-bool unmanaged() { return driverIs({"x11"}) && !desktopManagesWindows(); }
-
 }  // namespace
 
 SdlLife::SdlLife() {
@@ -55,27 +40,17 @@ SdlLife::SdlLife() {
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
   SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
-#ifdef __linux__
-  // Without a graphics device OpenGL is a program, too, but starts half a second later and draws far slower.
-  if (access("/dev/dri", F_OK) != 0) {
+  if (!hasGraphicsDevice()) {
     SDL_SetHint(SDL_HINT_RENDER_DRIVER, "software");
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   }
-#endif
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
   SDL_InitSubSystem(SDL_INIT_EVENTS);
-  quitEvent = signal(SIGTERM, SIG_DFL);
-  signal(SIGTERM, quitEvent);
-  if (quitEvent == SIG_IGN || quitEvent == SIG_DFL) return;
-  for (const int ending : kEndings) {  // who started us with one ignored wants it so
-    if (signal(ending, endSession) == SIG_IGN) signal(ending, SIG_IGN);
-  }
+  endings_.emplace();
 }
 
 SdlLife::~SdlLife() {
-  for (const int ending : kEndings) {
-    if (signal(ending, SIG_DFL) == SIG_IGN) signal(ending, SIG_IGN);
-  }
+  endings_.reset();
   if (!desktopHasEnded()) SDL_Quit();
 }
 
@@ -139,7 +114,7 @@ void unmaximise(SDL_Window* window) {
 
 bool coverMonitor(SDL_Window* window, const Rect& bounds) {
   const Size size{static_cast<int32_t>(bounds.width()), static_cast<int32_t>(bounds.height())};
-  if (unmanaged()) {
+  if (!desktopManagesWindows()) {
     SDL_SetWindowPosition(window, bounds.left, bounds.top);
     SDL_SetWindowSize(window, size.width, size.height);
     return waitForSize(window, size);

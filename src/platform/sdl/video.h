@@ -3,18 +3,23 @@
 
 #include <SDL.h>
 
+#include <optional>
 #include <vector>
 
+#include "platform/host/desktop.h"
 #include "platform/window.h"
 
 namespace vn {
 
-// Holds SDL from before its first use to after its last. Meanwhile the signals that end a program become quit events.
+// Holds SDL from before its first use to after its last.
 class SdlLife {
  public:
   SdlLife();
   ~SdlLife();
   SdlLife(const SdlLife&) = delete;
+
+ private:
+  std::optional<ProgramEndings> endings_;
 };
 
 bool startVideo();           // false without a display

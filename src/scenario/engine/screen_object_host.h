@@ -3,7 +3,7 @@
 // host.
 #pragma once
 
-#include "display/images/engine_bitmap.h"
+#include "display/bitmaps/engine_bitmap.h"
 #include "framework/priority_registry.h"
 #include "objects/compositor/draw_node.h"
 #include "objects/text/text_font.h"

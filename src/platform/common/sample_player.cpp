@@ -1,4 +1,4 @@
-#include "platform/sample_player.h"
+#include "platform/common/sample_player.h"
 
 #include <algorithm>
 #include <cmath>

@@ -21,7 +21,7 @@
 #endif
 
 #include "platform/encoding.h"
-#include "platform/host_system.h"
+#include "platform/host/system.h"
 
 namespace vn {
 

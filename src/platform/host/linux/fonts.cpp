@@ -8,8 +8,8 @@
 #include <tuple>
 
 #include "base/text.h"
+#include "platform/common/fonts_face.h"
 #include "platform/encoding.h"
-#include "platform/fonts_face.h"
 #include "platform/log.h"
 
 namespace vn {

@@ -1,7 +1,7 @@
 #include "platform/calendar.h"
 
-#include "platform/host_time.h"
-#include "platform/scheduler.h"
+#include "platform/common/scheduler.h"
+#include "platform/host/linux/host_time.h"
 
 namespace vn {
 

@@ -2,6 +2,7 @@
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -12,14 +13,15 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <tuple>
 #include <unordered_map>
 
 #include "base/text.h"
+#include "platform/common/scheduler.h"
 #include "platform/encoding.h"
-#include "platform/host_disk.h"
-#include "platform/host_time.h"
-#include "platform/scheduler.h"
+#include "platform/host/disk.h"
+#include "platform/host/linux/host_time.h"
 #include "platform/threads.h"
 
 namespace vn {
@@ -138,6 +140,18 @@ class HostDisk : public Disk {
                                         [](const Entry& entry, const std::string& key) { return entry.key < key; });
     if (found == listing->entries.end() || found->key != key) return std::nullopt;
     return join(*folder, found->hostName);
+  }
+
+  HostPath absolute(const HostPath& path) override {
+    std::error_code error;
+    const HostPath full = std::filesystem::absolute(path, error).lexically_normal();
+    return error ? path : HostPath(withoutEndSlash(full));
+  }
+
+  std::optional<HostPath> target(const HostPath& path) override {
+    std::error_code error;
+    const HostPath real = std::filesystem::canonical(path, error);
+    return error ? std::nullopt : std::optional(real);
   }
 
   std::unique_ptr<HostFile> open(const HostPath& path, OpenMode mode) override {
@@ -291,6 +305,18 @@ bool writeAndCheck(HostFile& file, std::span<const uint8_t> data) {
 
 std::unique_ptr<Disk> makeHostDisk(const HostPath& temporaryFolder) {
   return std::make_unique<HostDisk>(temporaryFolder);
+}
+
+std::span<const uint8_t> mapFile(const HostPath& path) {
+  const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return {};
+  struct stat facts;
+  void* data = MAP_FAILED;
+  if (fstat(file, &facts) == 0 && facts.st_size > 0)
+    data = mmap(nullptr, static_cast<size_t>(facts.st_size), PROT_READ, MAP_PRIVATE, file, 0);
+  ::close(file);
+  if (data == MAP_FAILED) return {};
+  return {static_cast<const uint8_t*>(data), static_cast<size_t>(facts.st_size)};
 }
 
 FileReplacement::FileReplacement(Disk& disk, const HostPath& path) : disk_(disk), path_(path) {

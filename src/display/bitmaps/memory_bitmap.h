@@ -2,7 +2,7 @@
 // from it. Both hold the lock while they use the pixels; making, resizing and freeing take it by themselves.
 #pragma once
 
-#include "display/images/stored_bitmap.h"
+#include "display/bitmaps/stored_bitmap.h"
 #include "platform/threads.h"
 
 namespace vn {

@@ -1,5 +1,6 @@
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <pthread.h>
 #include <pwd.h>
 #include <sys/file.h>
 #include <sys/socket.h>
@@ -16,8 +17,8 @@
 
 #include "base/text.h"
 #include "platform/encoding.h"
-#include "platform/host_disk.h"
-#include "platform/host_system.h"
+#include "platform/host/disk.h"
+#include "platform/host/system.h"
 
 namespace vn {
 
@@ -64,6 +65,23 @@ class LoadedLibrary : public Library {
   void* const handle_;
 };
 
+// The file that says that this copy runs lies beside a socket on which it hears others call.
+std::string lockPath(const std::string& home, const std::string& name, const char* ending) {
+  std::string folder = home;
+  if (folder.empty()) folder = environment("XDG_RUNTIME_DIR");
+  if (folder.empty()) {
+    folder = "/tmp/stagerun-" + std::to_string(getuid());
+    mkdir(folder.c_str(), 0700);
+    struct stat facts {};
+    if (lstat(folder.c_str(), &facts) != 0 || !S_ISDIR(facts.st_mode) || facts.st_uid != getuid()) return {};
+  }
+  uint64_t hash = 0xCBF29CE484222325;  // the name may hold anything
+  for (const char c : name) hash = (hash ^ static_cast<unsigned char>(c)) * 0x100000001B3;
+  char file[40];
+  std::snprintf(file, sizeof file, "/stagerun-%016llx%s", static_cast<unsigned long long>(hash), ending);
+  return folder + file;
+}
+
 bool fillAddress(const std::string& path, sockaddr_un& address) {
   address = {.sun_family = AF_UNIX, .sun_path = {}};
   if (path.size() >= sizeof address.sun_path) return false;
@@ -73,7 +91,14 @@ bool fillAddress(const std::string& path, sockaddr_un& address) {
 
 }  // namespace
 
-HostSystem::HostSystem(std::string home) : home_(std::move(home)) {}
+// A locked file says that a copy runs; the system takes the lock off when its owner dies.
+struct HostSystem::SingleCopy {
+  int lock = -1, calls = -1;
+};
+
+void nameThisThread(const std::string& name) { pthread_setname_np(pthread_self(), name.substr(0, 15).c_str()); }
+
+HostSystem::HostSystem(std::string home) : home_(std::move(home)), copy_(std::make_unique<SingleCopy>()) {}
 HostSystem::~HostSystem() { HostSystem::releaseSingleCopy(); }
 
 std::string HostSystem::programFile() {
@@ -127,44 +152,26 @@ std::unique_ptr<Library> HostSystem::loadLibrary(const std::string& nameOrPath, 
   return nullptr;
 }
 
-// A locked file says that a copy runs; the system takes the lock off when its owner dies. Beside it lies the socket on
-// which that copy hears others call.
-std::string HostSystem::lockFile(const std::string& name, const char* ending) const {
-  std::string folder = home_;
-  if (folder.empty()) folder = environment("XDG_RUNTIME_DIR");
-  if (folder.empty()) {
-    folder = "/tmp/stagerun-" + std::to_string(getuid());
-    mkdir(folder.c_str(), 0700);
-    struct stat facts {};
-    if (lstat(folder.c_str(), &facts) != 0 || !S_ISDIR(facts.st_mode) || facts.st_uid != getuid()) return {};
-  }
-  uint64_t hash = 0xCBF29CE484222325;  // the name may hold anything
-  for (const char c : name) hash = (hash ^ static_cast<unsigned char>(c)) * 0x100000001B3;
-  char file[40];
-  std::snprintf(file, sizeof file, "/stagerun-%016llx%s", static_cast<unsigned long long>(hash), ending);
-  return folder + file;
-}
-
 bool HostSystem::lockSingleCopy(const std::string& name) {
   releaseSingleCopy();
-  const std::string path = lockFile(name, ".lock");
-  lock_ = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
-  if (lock_ < 0) return true;  // nowhere to look: better two copies than none
-  if (flock(lock_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
+  const std::string path = lockPath(home_, name, ".lock");
+  copy_->lock = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+  if (copy_->lock < 0) return true;  // nowhere to look: better two copies than none
+  if (flock(copy_->lock, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
     releaseSingleCopy();
     return false;
   }
   sockaddr_un address;
-  const std::string callPath = lockFile(name, ".call");
+  const std::string callPath = lockPath(home_, name, ".call");
   if (!fillAddress(callPath, address)) return true;
   unlink(callPath.c_str());  // of a copy that died
-  calls_ = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
-  bind(calls_, reinterpret_cast<const sockaddr*>(&address), sizeof address);
+  copy_->calls = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+  bind(copy_->calls, reinterpret_cast<const sockaddr*>(&address), sizeof address);
   return true;
 }
 
 void HostSystem::releaseSingleCopy() {
-  for (int* handle : {&calls_, &lock_}) {
+  for (int* handle : {&copy_->calls, &copy_->lock}) {
     if (*handle >= 0) close(*handle);
     *handle = -1;
   }
@@ -172,7 +179,7 @@ void HostSystem::releaseSingleCopy() {
 
 bool HostSystem::callOtherCopy(const std::string& name) {
   sockaddr_un address;
-  if (!fillAddress(lockFile(name, ".call"), address)) return false;
+  if (!fillAddress(lockPath(home_, name, ".call"), address)) return false;
   const int caller = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
   const bool sent = sendto(caller, "!", 1, 0, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 1;
   if (caller >= 0) close(caller);
@@ -181,7 +188,7 @@ bool HostSystem::callOtherCopy(const std::string& name) {
 
 bool HostSystem::calledByOtherCopy() {
   bool called = false;
-  for (char call; calls_ >= 0 && recv(calls_, &call, 1, 0) > 0;) called = true;
+  for (char call; copy_->calls >= 0 && recv(copy_->calls, &call, 1, 0) > 0;) called = true;
   return called;
 }
 

@@ -4,8 +4,8 @@
 // platform with real sound derives from it and overrides what concerns the device. Voices die before their mixer.
 #pragma once
 
+#include "platform/common/sample_player.h"
 #include "platform/mixer.h"
-#include "platform/sample_player.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "display/images/memory_bitmap.h"
+#include "display/bitmaps/memory_bitmap.h"
 
 #include <mutex>
 

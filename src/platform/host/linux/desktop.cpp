@@ -1,10 +1,13 @@
-#include "platform/sdl/x11_desktop.h"
+#include "platform/host/desktop.h"
 
 #include <SDL_syswm.h>
 #include <X11/Xlib.h>
+#include <signal.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <memory>
+#include <string_view>
 
 #include "platform/encoding.h"
 
@@ -35,7 +38,35 @@ std::string readProperty(const Desktop& desktop, ::Window window, const char* na
   return value;
 }
 
+void (*quitEvent)(int) = nullptr;  // SDL's answer to a signal
+void endSession(int) {
+  constexpr unsigned kSeconds = 10;
+  alarm(kSeconds);
+  quitEvent(SIGTERM);
+}
+
+constexpr int kEndings[] = {SIGINT, SIGTERM, SIGHUP};
+
 }  // namespace
+
+ProgramEndings::ProgramEndings() {
+  quitEvent = signal(SIGTERM, SIG_DFL);
+  signal(SIGTERM, quitEvent);
+  if (quitEvent == SIG_IGN || quitEvent == SIG_DFL) return;
+  for (const int ending : kEndings) {  // who started us with one ignored wants it so
+    if (signal(ending, endSession) == SIG_IGN) signal(ending, SIG_IGN);
+  }
+}
+
+ProgramEndings::~ProgramEndings() {
+  for (const int ending : kEndings) {
+    if (signal(ending, SIG_DFL) == SIG_IGN) signal(ending, SIG_IGN);
+  }
+}
+
+void ProgramEndings::taken() { alarm(0); }
+
+bool hasGraphicsDevice() { return access("/dev/dri", F_OK) == 0; }
 
 void surviveDesktopErrors() {
   XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
@@ -58,6 +89,8 @@ void surviveDesktopEnd(SDL_Window* window) {
 bool desktopHasEnded() { return ended; }
 
 bool desktopManagesWindows() {
+  const char* driver = SDL_GetCurrentVideoDriver();
+  if (!driver || std::string_view(driver) != "x11") return true;
   const Desktop desktop(XOpenDisplay(nullptr));
   return desktop && !readProperty(desktop, DefaultRootWindow(desktop.get()), "_NET_SUPPORTING_WM_CHECK").empty();
 }

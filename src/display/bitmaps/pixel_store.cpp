@@ -1,4 +1,4 @@
-#include "display/images/pixel_store.h"
+#include "display/bitmaps/pixel_store.h"
 
 #include <cstdlib>
 

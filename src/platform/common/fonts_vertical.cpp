@@ -1,4 +1,4 @@
-#include "platform/fonts_vertical.h"
+#include "platform/common/fonts_vertical.h"
 
 #include <set>
 

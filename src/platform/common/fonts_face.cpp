@@ -1,4 +1,4 @@
-#include "platform/fonts_face.h"
+#include "platform/common/fonts_face.h"
 
 #include FT_MODULE_H
 #include FT_OUTLINE_H
@@ -10,8 +10,8 @@
 #include <cstdlib>
 
 #include "base/trig.h"
+#include "platform/common/fonts_vertical.h"
 #include "platform/encoding.h"
-#include "platform/fonts_vertical.h"
 
 namespace vn {
 

@@ -6,6 +6,8 @@
 
 namespace vn {
 
+void nameThisThread(const std::string& name);  // for debuggers
+
 class HostSystem : public System {
  public:
   // With a `home` all special folders and the lock lie in it; else they are the user's own.
@@ -30,10 +32,10 @@ class HostSystem : public System {
   bool calledByOtherCopy();
 
  private:
-  std::string lockFile(const std::string& name, const char* ending) const;
+  struct SingleCopy;  // what the one copy that runs holds
 
   const std::string home_;
-  int lock_ = -1, calls_ = -1;
+  const std::unique_ptr<SingleCopy> copy_;
 };
 
 }  // namespace vn

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 
 #include "platform/disk.h"
 
@@ -10,5 +11,8 @@ namespace vn {
 
 // Without a folder of its own for temporary files it uses the system's.
 std::unique_ptr<Disk> makeHostDisk(const HostPath& temporaryFolder = {});
+
+// A whole file, there until the program ends; empty when it cannot be read.
+std::span<const uint8_t> mapFile(const HostPath& path);
 
 }  // namespace vn

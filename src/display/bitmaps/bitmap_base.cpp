@@ -1,4 +1,4 @@
-#include "display/images/bitmap_base.h"
+#include "display/bitmaps/bitmap_base.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 // A picture with a pixel block of its own: the common part of DibImage and MemoryBitmap.
 #pragma once
 
-#include "display/images/bitmap_base.h"
-#include "display/images/pixel_store.h"
+#include "display/bitmaps/bitmap_base.h"
+#include "display/bitmaps/pixel_store.h"
 
 namespace vn {
 

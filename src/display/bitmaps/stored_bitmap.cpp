@@ -1,4 +1,4 @@
-#include "display/images/stored_bitmap.h"
+#include "display/bitmaps/stored_bitmap.h"
 
 #include <cstring>
 

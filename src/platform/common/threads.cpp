@@ -1,7 +1,5 @@
 #include "platform/threads.h"
 
-#include <pthread.h>
-
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -12,7 +10,8 @@
 #include <utility>
 #include <vector>
 
-#include "platform/scheduler.h"
+#include "platform/common/scheduler.h"
+#include "platform/host/system.h"
 
 namespace vn {
 
@@ -207,7 +206,7 @@ Thread::Thread(std::string name, std::function<void()> work) : state_(std::make_
   // The state outlives the thread: join() waits for its end.
   auto run = [state = state_.get(), scheduler, runner, name, work = std::move(work)]() mutable {
     thisThread = state->id;
-    pthread_setname_np(pthread_self(), name.substr(0, 15).c_str());
+    nameThisThread(name);
     if (scheduler) scheduler->enter(*runner);
     work();
     work = nullptr;  // what it holds goes while this thread still has its turn

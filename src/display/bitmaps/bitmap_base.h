@@ -1,7 +1,7 @@
 // What all picture kinds share: size, colour key, clip rectangle, placement offset and the owner's word.
 #pragma once
 
-#include "display/images/engine_bitmap.h"
+#include "display/bitmaps/engine_bitmap.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "platform/scheduler.h"
+#include "platform/common/scheduler.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,0 +1,37 @@
+// What SDL leaves to the host: the desktop's habits, and the ways in which a system ends its programs. Only for the
+// platform on SDL.
+#pragma once
+
+#include <SDL.h>
+
+#include <string>
+#include <vector>
+
+namespace vn {
+
+// As long as it lives, a request of the system to end the program is SDL's quit event. Who does not even take that
+// event hangs, in a script that never lets a frame pass: ten seconds later the program is gone. Made when SDL's events
+// run.
+class ProgramEndings {
+ public:
+  ProgramEndings();
+  ~ProgramEndings();
+  ProgramEndings(const ProgramEndings&) = delete;
+  static void taken();  // the program has seen the event, and ends in its own time
+};
+
+// Without a graphics device what calls itself one is a program, too, but starts half a second later and draws far
+// slower than SDL alone.
+bool hasGraphicsDevice();
+
+// A request that comes too late, for a window that has just closed, would else end the program. SDL sends such ones.
+void surviveDesktopErrors();
+// Who logs off takes the desktop away without a word, which would end the program at once. With this on a window it is
+// a quit event. From then on SDL waits for ever when a window shall close: nothing of its video side may be undone.
+void surviveDesktopEnd(SDL_Window* window);
+bool desktopHasEnded();
+// Some have nobody who could give a window the whole screen.
+bool desktopManagesWindows();
+std::vector<std::string> desktopWindowTitles();  // code page 932
+
+}  // namespace vn
