@@ -28,12 +28,11 @@ std::string gameFolder(Disk& disk, const std::vector<std::string>& arguments) {
 }
 
 void registerDecoders(GameApp& app) {
-  constexpr char kPlugins[] = "plugin";  // beside the program
   app.images.RegisterBuiltIns();
-  app.images.ScanFolder(kPlugins);
+  app.images.ScanFolder(kPluginFolder);
   registerYrcDecoder(app.files);
-  app.files.ScanYadFolder(kPlugins);
-  app.sound.decoders.ScanFolder(kPlugins);
+  app.files.ScanYadFolder(kPluginFolder);
+  app.sound.decoders.ScanFolder(kPluginFolder);
 }
 
 // Look-up order: the highest patch first, "PATCH.YRC" and "SCRIPT.YRC" last. The highest ones exist only with those
@@ -129,8 +128,7 @@ void startDevices(GameApp& app) {
   app.graphicsLibrary = LoadGraphicsLibrary(app.platform.system());
   if (app.graphicsLibrary) SetActiveGraphicsLibrary(&app.graphicsLibrary->operations());
   DrawStage::banding = settings.game.bandedComposition != 0;
-  const int size = settings.game.imageCacheSize - 1;
-  app.images.SetImageCacheLimit(size > 0 ? size * 4 : size);
+  app.images.SetImageCacheLimit(settings.game.imageCacheMegabytes());
   app.fonts.glyphCacheCapacity = settings.game.glyphCacheSize;
 
   app.sound.globalFocus = settings.user.soundInBackground != 0;

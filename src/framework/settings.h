@@ -76,6 +76,10 @@ struct GameRecord {
   uint8_t option13 = 1;
   uint8_t keepPriority = 0;
   uint8_t bandedComposition = 1;
+
+  int32_t imageCacheMegabytes() const {  // below 0: by the machine's memory
+    return imageCacheSize > 1 ? (imageCacheSize - 1) * 4 : imageCacheSize - 1;
+  }
 };
 static_assert(sizeof(GameRecord) == 17);
 

@@ -9,8 +9,15 @@
 namespace vn {
 
 int PluginLibraries::LoadPlugin(std::string_view path) {
-  std::string full;
+  std::string full, folder;
   if (!files_.paths().MakeFullPath(full, path)) return 1;
+  files_.paths().MakeFullPath(folder, kPluginFolder);
+  endWithSeparator(folder);
+  const std::optional<std::string> plain = normalisePath(full);
+  if (!plain || !toUpper(*plain).starts_with(toUpper(folder))) {
+    logWarning("plug-ins must lie in " + folder + ", not here: " + full);
+    return 1;
+  }
   const std::optional<HostPath> file = files_.paths().toExisting(full);
   std::string why = "no such file";
   std::unique_ptr<Library> library = file ? files_.system().loadLibrary(*file, &why) : nullptr;

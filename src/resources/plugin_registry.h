@@ -22,11 +22,13 @@ namespace vn {
 
 class FileSystem;
 
-// Finds and opens the libraries of one extension.
+constexpr char kPluginFolder[] = "plugin";  // beside the program
+
+// Finds and opens the libraries of one extension. Scripts may name them too, so only those in the plug-in folder count.
 class PluginLibraries {
  public:
   virtual ~PluginLibraries() = default;
-  // 0; 1 no such path; 2 the library cannot be loaded; 3 an export is missing; others: the binding's own.
+  // 0; 1 no such path, or outside; 2 the library cannot be loaded; 3 an export is missing; others: the binding's own.
   int LoadPlugin(std::string_view path);
   int ScanFolder(std::string_view folder);  // the number of files that failed; -1: no such path
 

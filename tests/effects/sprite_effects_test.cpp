@@ -189,9 +189,9 @@ TEST_F(SpriteEffects, ACrossFadeThatCannotBeginChangesNothing) {
 }
 
 TEST_F(SpriteEffects, EffectsComeFromPluginsToo) {
-  game.make("readme.txt");
-  std::filesystem::copy_file(EFFECT_PLUGIN, game.folder.path() + "/game/Blink.dcp");
-  ASSERT_EQ(effects.ScanFolder("."), 0);
+  game.make("plugin/readme.txt");
+  std::filesystem::copy_file(EFFECT_PLUGIN, game.folder.path() + "/game/plugin/Blink.dcp");
+  ASSERT_EQ(effects.ScanFolder("plugin"), 0);
   EXPECT_EQ(effects.GetCallbackAssistFunc("blink")(Args(world, {41})), 42);
   auto blink = Weak<LayerEffect>(begin("blink", {}));
   ASSERT_TRUE(blink);

@@ -83,9 +83,9 @@ TEST_F(Transitions, RefuseWhatTheyCannotDo) {
 }
 
 TEST_F(Transitions, ComeFromPluginsToo) {
-  game.make("readme.txt");
-  std::filesystem::copy_file(TRANSITION_PLUGIN, game.folder.path() + "/game/More.tcp");
-  ASSERT_EQ(host.ScanFolder("."), 0);
+  game.make("plugin/readme.txt");
+  std::filesystem::copy_file(TRANSITION_PLUGIN, game.folder.path() + "/game/plugin/More.tcp");
+  ASSERT_EQ(host.ScanFolder("plugin"), 0);
   EXPECT_EQ(host.CreateObject(&screen, "never", Args(world, {0})), nullptr);
   ASSERT_EQ(begin("cut", {0}), 0);
   EXPECT_EQ(frameAfter(0)[0], 0xF0E0D0u);

@@ -6,6 +6,8 @@
 #include "objects/compositor/sprite.h"
 #include "objects/graphics.h"
 #include "objects/motion/path_motion.h"
+#include "objects/motion/path_motion3.h"
+#include "objects/motion/path_motion_ex.h"
 #include "platform/threads.h"
 
 namespace vn {
@@ -24,13 +26,15 @@ struct Primitive : StillMember {
 class PathMotions : public testing::Test {
  protected:
   PathMotions() { panel.Setup(4, 4, 0xFFFFFFFF, 0, 0); }
-  static std::unique_ptr<PathMotion> motion(const PathMotion::Options& options, std::string_view points) {
-    auto made = std::make_unique<PathMotion>(options);
+  template <class Motion = PathMotion>
+  static std::unique_ptr<Motion> motion(const MotionTiming& timing, std::string_view points,
+                                        const typename Motion::Options& options = {}) {
+    auto made = std::make_unique<Motion>(timing, options);
     EXPECT_EQ(made->SetPointsFromText(points), 0);
     return made;
   }
-  int start(const PathMotion::Options& options, std::string_view points) {
-    return PathMotion::Start(motion(options, points), tasks, &panel);
+  int start(const MotionTiming& timing, std::string_view points, const PathMotion::Options& options = {}) {
+    return PathMotion::Start(motion(timing, points, options), tasks, &panel);
   }
   void tick(uint32_t milliseconds) {
     sleepFor(milliseconds);
@@ -52,7 +56,7 @@ TEST_F(PathMotions, ReadPointsInGroups) {
                {"(1)", false, 0},   {"(1,2,3)", true, 2}, {"(1,2,3)(4,5,6)", true, 0},
                {"\x81(", false, 2}};  // the second byte of a character
   for (const auto& each : cases) {
-    PathMotion made({.segmentTime = 1, .curved = each.curved});
+    PathMotion made({.segmentTime = 1}, {.curved = each.curved});
     EXPECT_EQ(made.SetPointsFromText(each.text ? std::string_view(each.text) : std::string_view()), each.code)
         << (each.text ? each.text : "null");
   }
@@ -102,7 +106,7 @@ TEST_F(PathMotions, EaseTheWholeWay) {
 }
 
 TEST_F(PathMotions, CurvesPassThroughAllPoints) {
-  ASSERT_EQ(start({.segmentTime = 100, .curved = true}, "(100,100,255)(200,0,255)"), 0);
+  ASSERT_EQ(start({.segmentTime = 100}, "(100,100,255)(200,0,255)", {.curved = true}), 0);
   tick(0);
   tick(50);
   EXPECT_EQ(panel.GetX(), 50);  // even steps stay even
@@ -130,12 +134,14 @@ TEST_F(PathMotions, WithoutTimeTheEndComesAtOnce) {
   EXPECT_EQ(panel.GetX(), 7);
   EXPECT_EQ(panel.GetOpacity(), 9);
   EXPECT_TRUE(tasks.empty());
-  EXPECT_EQ(PathMotion::Start(std::make_unique<PathMotion>(PathMotion::Options{.segmentTime = 1}), tasks, &panel), 1);
+  EXPECT_EQ(PathMotion::Start(std::make_unique<PathMotion>(MotionTiming{.segmentTime = 1}, PathMotion::Options{}),
+                              tasks, &panel),
+            1);
   EXPECT_EQ(PathMotion::Start(motion({.segmentTime = 1}, "(1,2,3)"), tasks, nullptr), 1);
 }
 
 TEST_F(PathMotions, ScrollWhatASpriteShows) {
-  EXPECT_EQ(start({.segmentTime = 100, .move = PathMotion::kScroll}, "(1,2,3)"), 2);  // no sprite
+  EXPECT_EQ(start({.segmentTime = 100}, "(1,2,3)", {.move = PathMotion::kScroll}), 2);  // no sprite
   DibSurface strip;
   strip.Create(40, 4, 32, kPlainSurface);
   const Rect frame{0, 0, 4, 4};
@@ -145,8 +151,8 @@ TEST_F(PathMotions, ScrollWhatASpriteShows) {
   DrawList over;
   stage.SetSecondList(&over);
   over.Insert(&sprite, 0, 0);
-  ASSERT_EQ(PathMotion::Start(motion({.segmentTime = 100, .move = PathMotion::kScroll}, "(20,0,255)"), tasks, &sprite),
-            0);
+  ASSERT_EQ(
+      PathMotion::Start(motion({.segmentTime = 100}, "(20,0,255)", {.move = PathMotion::kScroll}), tasks, &sprite), 0);
   EXPECT_TRUE(tasks.FindActive(12004));
   tick(0);
   tick(50);
@@ -156,7 +162,7 @@ TEST_F(PathMotions, ScrollWhatASpriteShows) {
 
 TEST_F(PathMotions, MovePrimitives) {
   Primitive quad(4, 255), picture(0), special(9);
-  const PathMotion::Options options{.segmentTime = 100};
+  const MotionTiming options{.segmentTime = 100};
   ASSERT_EQ(PathMotion::StartOnObject(motion(options, "(20,0,0)"), tasks, &quad), 0);
   ASSERT_EQ(PathMotion::StartOnObject(motion(options, "(20,0,0)"), tasks, &picture), 0);
   EXPECT_EQ(PathMotion::StartOnObject(motion(options, "(20,0,0)"), tasks, &special), 2);
@@ -167,6 +173,52 @@ TEST_F(PathMotions, MovePrimitives) {
   EXPECT_EQ(quad.opacity, 128);
   EXPECT_EQ(picture.place, (Point{10, 0}));
   EXPECT_EQ(picture.opacity, -1);
+}
+
+TEST_F(PathMotions, ResizeAboutWhatStays) {
+  const struct {
+    uint8_t anchor;
+    int32_t x;
+  } cases[] = {{PathMotionEx::kFirstEdge, 40}, {PathMotionEx::kCentre, 90}, {PathMotionEx::kLastEdge, 140}};
+  for (const auto& each : cases) {
+    panel.Setup(200, 100, 0xFFFFFFFF, 40, 20);
+    ASSERT_EQ(PathMotionEx::Start(motion<PathMotionEx>({.segmentTime = 100}, "(0,0,0)", {.horizontal = each.anchor}),
+                                  tasks, &panel),
+              0);
+    EXPECT_TRUE(tasks.FindActive(12005));
+    tick(0);
+    tick(50);
+    EXPECT_EQ(panel.GetDestRect(), Rect::at(each.x, 45, 100, 50));
+    EXPECT_EQ(panel.GetOpacity(), 128);
+    tasks.Clear();
+  }
+}
+
+TEST_F(PathMotions, TurnAndZoomFromWhatTheSpriteShows) {
+  DibSurface picture;
+  picture.Create(40, 20, 32, kPlainSurface);
+  Sprite sprite;
+  sprite.SetImage(&picture, nullptr, 0, 0);
+  sprite.SetRotation(64, 1);
+  const auto begin = [&](const char* points, const PathMotion3::Options& options) {
+    return PathMotion3::Start(motion<PathMotion3>({.segmentTime = 100, .delay = 50}, points, options), tasks, &sprite);
+  };
+  EXPECT_EQ(PathMotion3::Start(motion<PathMotion3>({.segmentTime = 100}, "(1,1,1)"), tasks, &panel), 2);
+  ASSERT_EQ(begin("(192,2.5,155)", {}), 0);
+  EXPECT_EQ(sprite.angle(), 64);  // nothing changes before its time
+  tick(0);
+  tick(50);
+  tick(50);
+  EXPECT_EQ(sprite.angle(), 128);
+  EXPECT_EQ(sprite.scale(), 1.75);
+  EXPECT_EQ(sprite.GetOpacity(), 205);
+  tick(50);
+  EXPECT_EQ(sprite.scale(), 2.5);
+  ASSERT_EQ(begin("(0 7 0)", {.zooms = false, .fades = false}), 0);
+  tasks.Clear();
+  EXPECT_EQ(sprite.angle(), 0);
+  EXPECT_EQ(sprite.scale(), 2.5);
+  EXPECT_EQ(sprite.GetOpacity(), 155);
 }
 
 }  // namespace

@@ -15,6 +15,8 @@ TEST(PluginRegistry, UsesTheLibrariesOfAFolder) {
   std::filesystem::copy_file(DECODER_PLUGIN, game.folder.path() + "/game/plugin/Text.YAD");
   EXPECT_EQ(files.LoadYadPlugin(std::string(300, 'x')), 1);
   EXPECT_EQ(files.LoadYadPlugin("plugin\\none.yad"), 2);
+  std::filesystem::copy_file(DECODER_PLUGIN, game.folder.path() + "/game/stray.yad");
+  EXPECT_EQ(files.LoadYadPlugin("plugin\\..\\stray.yad"), 1);  // scripts may not fetch code from anywhere
   EXPECT_EQ(files.ScanYadFolder("PLUGIN"), 1);
   EXPECT_EQ(files.ScanYadFolder("none"), 0);
 

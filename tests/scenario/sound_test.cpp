@@ -147,7 +147,7 @@ TEST_F(SoundCommandTest, DeviceAndDecodersCanBeSet) {
   game.settings.user.readSoundsWhole = 0;
   value("SetSoundFileReading(2)");
   EXPECT_FALSE(game.sound.decoders.wholeFileOnly);
-  EXPECT_EQ(value("LoadSoundPlugin(\"missing.ysp\")"), 2);
+  EXPECT_EQ(value("LoadSoundPlugin(\"plugin/missing.ysp\")"), 2);
   EXPECT_EQ(value("CallSoundPluginAssist(99, 1)"), -2);
 }
 

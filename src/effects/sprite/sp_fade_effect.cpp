@@ -1,6 +1,7 @@
 #include "effects/sprite/sp_fade_effect.h"
 
 #include "base/easing.h"
+#include "base/number.h"
 #include "framework/idle_drawing.h"
 #include "words/args.h"
 
@@ -77,7 +78,7 @@ bool SpFadeEffect::update(Entry& entry, uint32_t now) {
   if (fade.move) {
     const double way = eased(part, fade.move->easing);
     const auto between = [&](int32_t from, int32_t to) {
-      return clampTo32(static_cast<int64_t>(from + (static_cast<double>(to) - from) * way));
+      return truncated(from + (static_cast<double>(to) - from) * way);
     };
     node.SetPosition(between(entry.from.x, fade.move->to.x), between(entry.from.y, fade.move->to.y));
   }

@@ -15,10 +15,13 @@ namespace vn {
   FAMILY(appCommands)            \
   FAMILY(canvasCommands)         \
   FAMILY(dialogCommands)         \
+  FAMILY(effectCommands)         \
   FAMILY(fileCommands)           \
   FAMILY(imageCommands)          \
+  FAMILY(imagePluginCommands)    \
   FAMILY(inputCommands)          \
   FAMILY(jumpCommands)           \
+  FAMILY(motionCommands)         \
   FAMILY(pathCommands)           \
   FAMILY(saveCommands)           \
   FAMILY(sceneCommands)          \

@@ -103,7 +103,8 @@ int SceneRun::fadeOtherChoices(int32_t chosen) {
   Weak<TimedTask> last;
   for (int32_t i = 0; i < static_cast<int32_t>(choices.items().size()); ++i) {
     if (i == chosen) continue;
-    auto fade = std::make_unique<PathMotion>(PathMotion::Options{.segmentTime = kTime, .move = PathMotion::kStay});
+    auto fade = std::make_unique<PathMotion>(MotionTiming{.segmentTime = kTime},
+                                             PathMotion::Options{.move = PathMotion::kStay});
     fade->SetPoints(std::array{MotionPoint{}});
     const Weak<TimedTask> task = fade.get();
     if (PathMotion::Start(std::move(fade), scene_.game.frameTasks, choices.GetSprite(i)) == 0) last = task;

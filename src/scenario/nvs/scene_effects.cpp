@@ -1,8 +1,8 @@
 #include "scenario/nvs/scene_effects.h"
 
-#include <cstdlib>
 #include <string>
 
+#include "base/number.h"
 #include "base/param_reader.h"
 #include "framework/settings.h"
 #include "objects/compositor/stage_canvas.h"
@@ -31,13 +31,6 @@ bool movesBackground(int32_t kind) { return kind == kPanime || (kind >= kRast &&
 
 constexpr size_t kLongestText = 47;  // that a slot's record holds
 constexpr int32_t kNoisePriority = 19900, kWeatherPriority = 19950, kWeatherDepth = 600;
-
-double numberOr(std::string_view text, double otherwise) {
-  const std::string number(text);
-  char* end = nullptr;
-  const double value = std::strtod(number.c_str(), &end);
-  return end == number.c_str() ? otherwise : value;
-}
 
 }  // namespace
 
@@ -152,13 +145,13 @@ int SceneEffects::StartBgRot(int page, int32_t angle, std::string_view scale, in
                   {x, y, angle, scale, acceleration, static_cast<int32_t>(duration)})) {
     return 1;
   }
-  scene_.layers.RecordPlace(page, {x, y}, angle, numberOr(scale, 1));
+  scene_.layers.RecordPlace(page, {x, y}, angle, realOr(scale, 1));
   return 0;
 }
 
 int SceneEffects::ApplyBgRotNow(int32_t angle, std::string_view scale, int32_t x, int32_t y, int page) {
   StopLayerEffects(page, true);
-  const double factor = numberOr(scale, 1);
+  const double factor = realOr(scale, 1);
   DrawStage* stage = scene_.layers.stage(page);
   const bool image = stage && stage->backgroundImage();
   scene_.layers.RecordPlace(page, {x, y}, angle, image ? factor : 0);
@@ -223,7 +216,7 @@ int SceneEffects::StartBgBlur(int page, const BlurZoom& zoom, const BlurTrail& t
   StopLayerEffects(page, false);
   if (runs()) {
     return blur(page, {0, zoom.x, zoom.y, zoom.fromScale, zoom.fromAngle, zoom.toScale, zoom.toAngle}, trail,
-                numberOr(zoom.toScale, 1));
+                realOr(zoom.toScale, 1));
   }
   if (trail.handOver) ApplyBgBlurNow(page, zoom.x, zoom.y, zoom.toScale, zoom.toAngle);
   return 0;
@@ -248,7 +241,7 @@ int SceneEffects::StartBgBlurEx(int page, std::string_view points, bool spline, 
 }
 
 int SceneEffects::ApplyBgBlurNow(int page, int32_t x, int32_t y, std::string_view scale, std::string_view angle) {
-  return blurNow(page, x, y, numberOr(scale, 1), numberOr(angle, 0));
+  return blurNow(page, x, y, realOr(scale, 1), realOr(angle, 0));
 }
 
 int SceneEffects::blurNow(int page, int32_t x, int32_t y, double scale, double angle) {
