@@ -25,20 +25,22 @@ void ScreenOutput::ComposeFrame() {
     show(!frame.changed.empty());
     return;
   }
-  if (screen_ != Size{drawn_.width(), drawn_.height()} && !drawn_.Create(screen_.width, screen_.height)) return;
+  PixelSurface* back = display_.GetBackSurface();
+  if (!back) return;
   if (display_.clearBeforeDrawing) {
     const uint32_t color = display_.backgroundColor;
-    drawn_.Fill(static_cast<uint8_t>(color >> 16), static_cast<uint8_t>(color >> 8), static_cast<uint8_t>(color));
+    back->Fill(static_cast<uint8_t>(color >> 16), static_cast<uint8_t>(color >> 8), static_cast<uint8_t>(color));
   }
-  display_.primitives.DrawAll(drawn_, drawn_.bounds());
+  display_.primitives.DrawAll(*back, back->bounds());
   hasDrawn_ = true;
 }
 
 void ScreenOutput::ShowDrawn() {
-  if (!hasDrawn_ || display_.GetScreenImage()) return;
-  setPictureSize(screen_);
-  const Rect all = drawn_.bounds();
-  window_.update(reinterpret_cast<const uint32_t*>(drawn_.pixels()), drawn_.pitch(), {&all, 1});
+  PixelSurface* back = hasDrawn_ && !display_.GetScreenImage() ? display_.GetBackSurface() : nullptr;
+  if (!back) return;
+  const Rect all = back->bounds();
+  setPictureSize({all.right, all.bottom});
+  window_.update(reinterpret_cast<const uint32_t*>(back->pixels()), back->pitch(), {&all, 1});
   show(true);
 }
 

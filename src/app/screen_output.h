@@ -2,8 +2,9 @@
 // display primitives draw. The application owns the one; the frame loop calls it.
 #pragma once
 
+#include <cstdint>
+
 #include "base/rect.h"
-#include "display/screen/pixel_surface.h"
 
 namespace vn {
 
@@ -15,9 +16,6 @@ class ScreenOutput {
  public:
   ScreenOutput(Display& display, Window& window, FrameTiming& timing)
       : display_(display), window_(window), timing_(timing) {}
-
-  // Of a game without a screen image.
-  void SetScreenSize(Size size) { screen_ = size; }
 
   // With a screen image: composes it and shows it. Without one: draws the primitives; ShowDrawn shows them, which the
   // loop does before the next frame.
@@ -31,8 +29,7 @@ class ScreenOutput {
   Display& display_;
   Window& window_;
   FrameTiming& timing_;
-  Size screen_, picture_;
-  PixelSurface drawn_;
+  Size picture_;
   bool hasDrawn_ = false;
   uint64_t shownAt_ = 0;  // ticks of the fine counter
 };

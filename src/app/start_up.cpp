@@ -91,7 +91,7 @@ void applyProcessorSettings(GameApp& app) {
 bool makeScreenCanvas(GameApp& app) {
   const AppRecord& record = app.settings.app;
   const uint8_t kind = app.settings.user.screenCanvas;
-  app.screen.SetScreenSize({record.screenWidth, record.screenHeight});
+  app.display.screenSize = {record.screenWidth, record.screenHeight};
   if (kind == 0) return true;
   auto canvas = std::make_unique<SceneOverlayCanvas>();
   if (canvas->Create(record.screenWidth, record.screenHeight, 32, kind == 2 ? kWithOverlay : kWithoutStage) != 0) {

@@ -82,6 +82,162 @@ TEST_F(Transitions, RefuseWhatTheyCannotDo) {
   EXPECT_EQ(host.CreateObject(&screen, "Cross", Args(world, {5})), nullptr);  // names are exact
 }
 
+// A screen with two pages that show where each pixel stands, the old one in blue and green, the new one in red.
+class WholeTransitions : public testing::Test {
+ protected:
+  void make(int32_t width, int32_t height) {
+    for (StageCanvas* page : std::initializer_list<StageCanvas*>{&screen, &next}) {
+      page->Create(width, height, 32, kWithStage);
+      DibSurface& picture = page == &screen ? oldPage : newPage;
+      picture.Create(width, height, 32, kPlainSurface);
+      for (int32_t i = 0; i < width * height; ++i) {
+        const int32_t x = i % width, y = i / width;
+        const auto place = static_cast<uint32_t>(x * 200 / width | y * 200 / height << 8);
+        picture.FillArgbXYWH(x, y, 1, 1, page == &screen ? place : place | 0xFF0000);
+      }
+      page->GetStage()->SetBackgroundImage(&picture, 0, 0, true);
+    }
+    screen.SetNextCanvas(&next);
+  }
+  int begin(std::string_view name, const std::vector<ArgValue>& words, bool applyAtEnd = true, uint8_t mode = 1) {
+    return screen.BeginTransition(host.CreateObject(&screen, name, Args(world, words)), mode, applyAtEnd, false);
+  }
+  std::vector<uint32_t> frameAfter(uint32_t milliseconds) {
+    sleepFor(milliseconds);
+    const ScreenFrame frame = screen.PresentChanges(false);
+    std::vector<uint32_t> pixels(frame.pixels, frame.pixels + screen.GetWidth() * screen.GetHeight());
+    for (uint32_t& pixel : pixels) pixel &= 0xFFFFFF;
+    return pixels;
+  }
+  void SetUp() override { host.RegisterBuiltIns(game.services); }
+
+  VirtualTime time{0xFFFFFF00};
+  ActiveGraphics graphics;
+  EffectFixture game;
+  ScriptWorld world;
+  TcpPluginHost host{game.files};
+  DibSurface oldPage, newPage, rule;
+  SceneOverlayCanvas screen;
+  ScenePlainCanvas next;
+};
+
+TEST_F(WholeTransitions, LeadFromOnePageToTheOther) {
+  make(64, 48);
+  rule.Create(64, 48, 8, kPlainSurface);
+  rule.FillGradient(0, 0, 255);
+  const struct {
+    std::string_view name;
+    std::vector<ArgValue> words;
+    bool fromOld = true;  // the first frame is the old page
+  } cases[] = {{"cross", {1000}},
+               {"rule", {1000, &rule, 32}},
+               {"trans", {1000, 55, 0}},
+               {"trans", {1000, 53, 0}},
+               {"scroll", {1000, 0, 0, std::string_view("2")}},
+               {"scroll", {1000, 1, 1, 0}},
+               {"scroll", {1000, 2, 2, 0}},
+               {"scroll", {1000, 3, 3, 0}},
+               {"scroll", {1000, 0, 4, std::string_view("-3")}},
+               {"wave", {1000, 0, 20, 900}},
+               {"wave", {1000, 3, 20, 900}},
+               {"ripple", {1000, -1, -1, 16}},
+               {"mosaic", {1000, 0, 16, 1}},
+               {"rotaxis", {1000, 0}},
+               {"rotaxis", {1000, 3}},
+               {"zoomflip", {1000, 0}},
+               {"zoomflip", {1000, 3}},
+               {"zoomflip", {1000, 4}},
+               {"zoomflip", {1000, 5}},
+               {"zoomflip", {1000, 6}},
+               {"rotcenter", {1000, 0}},
+               {"rotcenter", {1000, 1}},
+               {"rotcenter", {1000, 2}},
+               {"addsub", {1000, 0}},
+               {"addsub", {1000, 1}, false},
+               {"addsub", {1000, 2}},
+               {"addsub", {1000, 3}, false},
+               {"hblur", {1000, 0, 9}},
+               {"hblur", {1000, 1, 9}}};
+  const std::vector<uint32_t> before = frameAfter(0);
+  next.GetStage()->Compose();
+  const std::vector<uint32_t> after = pixelsOf(newPage);
+  for (const auto& each : cases) {
+    SCOPED_TRACE(std::string(each.name) + " " + std::to_string(&each - cases));
+    for (const bool skipped : {false, true}) {
+      ASSERT_EQ(begin(each.name, each.words), 0);
+      const std::vector<uint32_t> first = frameAfter(5);
+      EXPECT_EQ(first == before, each.fromOld);
+      const std::vector<uint32_t> half = frameAfter(480);
+      EXPECT_NE(half, before);
+      EXPECT_NE(half, after);
+      if (skipped) {
+        screen.EndTransition();
+      } else {
+        const std::vector<uint32_t> last = frameAfter(520);
+        EXPECT_EQ(last, after);
+      }
+      EXPECT_FALSE(screen.IsTransitionRunning());
+      EXPECT_EQ(frameAfter(16), after);
+      screen.SwapStage(&next);
+      EXPECT_EQ(frameAfter(16), before);
+    }
+  }
+}
+
+TEST_F(WholeTransitions, SomeLeadToAColourOrStayWhereTheyAre) {
+  make(64, 48);
+  const std::vector<uint32_t> before = frameAfter(0);
+  ASSERT_EQ(begin("tone", {1000, 0x336699}, false), 0);
+  EXPECT_EQ(frameAfter(0), before);
+  EXPECT_EQ(frameAfter(1000)[9], 0x336699u);
+  EXPECT_EQ(frameAfter(0), before);
+  ASSERT_EQ(begin("tone", {1000, 0x336699, 1}, false), 0);
+  EXPECT_EQ(frameAfter(0)[9], 0x336699u);
+  EXPECT_EQ(frameAfter(1000), before);
+
+  // Backwards: the pages were exchanged before, and what was shown vanishes.
+  ASSERT_EQ(begin("trans", {1000, 85, 1}, false), 0);
+  EXPECT_EQ(frameAfter(0), pixelsOf(newPage));
+  EXPECT_EQ(frameAfter(1000), before);
+  EXPECT_EQ(frameAfter(16), before);
+
+  for (const uint8_t mode : {1, 2}) {
+    ASSERT_EQ(begin("quake", {4, 10, 0, 1000, std::string_view("1"), 0}, false, mode), 0);
+    EXPECT_EQ(frameAfter(0), before);
+    const std::vector<uint32_t> shaken = frameAfter(125);  // a quarter of the first of two waves
+    EXPECT_TRUE(std::equal(before.begin(), before.begin() + 54, shaken.begin() + 10));
+    EXPECT_EQ(shaken[3], before[3]);  // nothing but the picture is ever seen
+    EXPECT_EQ(frameAfter(875), before);
+    EXPECT_FALSE(screen.IsTransitionRunning());
+  }
+  ASSERT_EQ(begin("quake", {200, 6, 9, 0, 0, 1}, false), 0);  // without end
+  frameAfter(0);
+  EXPECT_EQ(frameAfter(50)[0], 0u);
+  frameAfter(70000);
+  EXPECT_TRUE(screen.IsTransitionRunning());
+}
+
+TEST_F(WholeTransitions, TakeAnyWordsOnAnyScreen) {
+  Dice dice(5);
+  constexpr std::string_view kNames[] = {"cross",  "trans",    "tone",      "scroll", "wave",  "mosaic", "rotaxis",
+                                         "ripple", "zoomflip", "rotcenter", "addsub", "hblur", "quake"};
+  for (int round = 0; round < 600; ++round) {
+    if (round % 20 == 0) make(dice.number(1, round % 100 ? 90 : 3), dice.number(1, round % 100 ? 70 : 3));
+    std::vector<ArgValue> words;
+    for (int i = 0; i < 7; ++i)
+      words.push_back(dice.chance(10) ? static_cast<int32_t>(dice.word()) : dice.number(-2, 150));
+    words[0] = 100;
+    const std::string_view name = kNames[dice.number(0, 12)];
+    for (const int text : {3, 4, 5}) words[text] = std::string_view(dice.chance(50) ? "-1.5e9" : "0.001");
+    begin(name, words, dice.chance(50), static_cast<uint8_t>(dice.number(0, 2)));
+    for (int i = 0; i < 5; ++i) frameAfter(static_cast<uint32_t>(dice.number(0, 40)));
+    if (dice.chance(20)) next.Release();  // its page has gone in the middle
+    frameAfter(7);
+    screen.EndTransition();
+    if (!next.GetStage()) make(40, 30);
+  }
+}
+
 TEST_F(Transitions, ComeFromPluginsToo) {
   game.make("plugin/readme.txt");
   std::filesystem::copy_file(TRANSITION_PLUGIN, game.folder.path() + "/game/plugin/More.tcp");

@@ -65,8 +65,8 @@ TEST(Filter, MosaicAnchorsItsGrid) {
   for (const Case& c : cases) {
     Picture<uint32_t> picture(10, 10), old = picture;
     Picture<uint8_t> grey(10, 10), oldGrey = grey;
-    MosaicRows32(picture.area(), 4, c.anchor);
-    Mosaic8(grey.area(), 4, c.anchor);
+    MosaicRows32(picture.area(), {4, 4}, c.anchor);
+    Mosaic8(grey.area(), {4, 4}, c.anchor);
     for (int32_t y = 0; y < 10; ++y) {
       for (int32_t x = 0; x < 10; ++x) {
         ASSERT_EQ(picture.at(x, y), old.at(c.columns[x] - '0', c.rows[y] - '0')) << int{c.anchor};
@@ -76,7 +76,9 @@ TEST(Filter, MosaicAnchorsItsGrid) {
   }
   for (int round = 0; round < 200; ++round) {  // any size stays inside
     Picture<uint32_t> picture(1 + randomBelow(9), 1 + randomBelow(9));
-    MosaicRows32(picture.area(), round % 10 ? randomBelow(12) - 2 : INT32_MAX, static_cast<uint8_t>(round % 6));
+    const auto side = [&] { return round % 10 ? randomBelow(12) - 2 : INT32_MAX; };
+    const int32_t width = side(), height = side();
+    MosaicRows32(picture.area(), {width, height}, static_cast<uint8_t>(round % 6));
   }
 }
 

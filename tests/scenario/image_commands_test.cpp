@@ -105,6 +105,36 @@ TEST_F(ImageCommands, AScreenFadesToItsNextPage) {
   EXPECT_EQ(shownAfter(0), 0xFFFFFFFF);
 }
 
+TEST_F(ImageCommands, PicturesComeByPatternsAndWipes) {
+  game.display.screenSize = {32, 8};
+  const int32_t handle = game.run(R"(
+    local to
+    local from
+    local wipe
+    to = CreateSurface(32, 8, 32, 0)
+    from = CreateSurface(32, 8, 32, 0)
+    FillObject(from, 0, 0, 1)
+    retNvsExp = DrawPatternFrame(12, to, from, 64, 0, 0, 0) == 0 and DrawPatternFrame(12, to, 0, 64, 0, 0, 0) == -1
+    wipe = StartWipe(11, 100, to, 0, 16, 0, 9, 8, 1, 0, 0, 2)
+    retNvsExp = retNvsExp and IsWipeRunning(wipe) and FinishWipe(wipe) == 0 and IsWipeRunning(wipe) == 0
+    wipe = StartWipe(3, 100, to, from, 65535)
+    retNvsExp = retNvsExp and StopWipe(wipe) == 0 and IsWipeRunning(wipe) == 0 and StartWipe(3, 100, to, 0, 65535) == 0
+    from = CreateSurfaceImage(32, 8)
+    FillObject(from, 0, 0, 3)
+    retNvsExp = retNvsExp and DrawPatternFrame(12, 0, from, 64, 0, 0, 0) == 0
+    retNvsExp = retNvsExp * to
+  )");
+  const auto* to = game.world->handles.find<DibSurface>(static_cast<Handle>(handle));
+  ASSERT_TRUE(to);
+  const int32_t places[] = {0, 7, 8, 15, 16, 24, 25};
+  const uint32_t seen[] = {1, 1, 0, 0, 2, 2, 0}, shown[] = {3, 3, 0, 0, 0, 0, 0};
+  const auto* screen = reinterpret_cast<const uint32_t*>(game.display.GetBackSurface()->pixels());
+  for (size_t i = 0; i < std::size(places); ++i) {
+    EXPECT_EQ(to->GetPixel(places[i], 5), seen[i]) << places[i];
+    EXPECT_EQ(screen[5 * 32 + places[i]], shown[i]) << places[i];
+  }
+}
+
 // Each turn does something to two of six objects, some of which are gone or of the wrong kind.
 TEST_F(ImageCommands, ObjectsMayGoAtAnyTime) {
   auto font = std::make_unique<GlyphFont>(game.fonts.platform);
@@ -117,7 +147,7 @@ TEST_F(ImageCommands, ObjectsMayGoAtAnyTime) {
       local at = objects + Random(6) * 4
       local one = at[0]
       local other = objects[Random(6)]
-      local what = Random(12)
+      local what = Random(14)
       turns += 1
       if GetWidth(one) == 0 {
         if what < 5 {
@@ -151,6 +181,10 @@ TEST_F(ImageCommands, ObjectsMayGoAtAnyTime) {
         FillObject(one, Random(256), Random(256), Random(256))
       } else if what == 7 and Random(50) == 0 {
         DestroyAllObjects()
+      } else if what == 8 {
+        DrawPatternFrame(Random(88), one, other, Random(258), Random(30) - 9, 0, Random(3))
+      } else if what == 9 {
+        StartWipe(Random(22), Random(200), one, other, 65535)
       } else {
         yield
         retNvsExp += IsCanvasTransitionRunning(GetScreenImage())

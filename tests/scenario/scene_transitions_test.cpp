@@ -13,7 +13,9 @@ class Jump : public ScreenTransition {
   std::string_view GetName() const override { return "jump"; }
   int Init(StageCanvas*, const Args& args) override {
     words_.clear();
-    for (int i = 0; i < 7; ++i) words_ += std::to_string(args.number(i)) + " ";
+    for (int i = 0; i < 7; ++i) {
+      words_ += (args.text(i).empty() ? std::to_string(args.number(i)) : std::string(args.text(i))) + " ";
+    }
     return 0;
   }
   uint32_t Update(uint32_t now) override {
@@ -57,7 +59,8 @@ class SceneTransitionsTest : public ScenePictures, public testing::Test {
     work();
     return now() - begin;
   }
-  void addJump(const char* name) {
+  void addJump(const char* name) {  // in place of the engine's own
+    game->transitions.UnloadAll();
     game->transitions.Register([this] { return std::make_unique<Jump>(words); }, name, kTransitionInStrips);
   }
 
@@ -96,8 +99,9 @@ TEST_F(SceneTransitionsTest, TheNewPageComesWithoutATransitionToo) {
                {[&] { return transitions.StartNamedTransition(7, 500, {}); }, -1, false},
                {[&] { return transitions.StartNamedTransition(0, 500, {}); }, 2, true},
                {[&] { return transitions.StartTransTransition(0, 500, true); }, 2, true},
-               {[&] { return transitions.StartScrollTransition(500, 0, 0, 0); }, 2, true},
-               {[&] { return transitions.StartRippleTransition(500, {}); }, 2, true}};
+               {[&] { return transitions.StartScrollTransition(500, 0, 0, {}); }, 2, true},
+               {[&] { return transitions.StartRippleTransition(500, {}, {}, 0, 0, {}); }, 2, true}};
+  game->transitions.UnloadAll();
   for (const auto& each : cases) {
     EXPECT_EQ(each.start(), each.code);
     EXPECT_EQ(newPage(), each.flips) << &each - cases;
@@ -113,17 +117,43 @@ TEST_F(SceneTransitionsTest, TheNewPageComesWithoutATransitionToo) {
 }
 
 TEST_F(SceneTransitionsTest, EachTransitionGetsItsWords) {
-  for (const char* name : {"trans", "scroll", "ripple", "hblur", "quake"}) addJump(name);
+  addJump("trans");
   transitions.StartTransTransition(4, 0, false);
   EXPECT_EQ(words, "1000 4 0 0 0 0 0 ");
-  transitions.StartScrollTransition(500, 0x101, 2, 3);
-  EXPECT_EQ(words, "500 1 2 3 0 0 0 ");
-  transitions.StartRippleTransition(500, {2, 3, 4, 5, 6, 7});
-  EXPECT_EQ(words, "500 3 4 5 7 2 6 ");
+  addJump("scroll");
+  transitions.StartScrollTransition(500, 0x101, 2, "2.5");
+  EXPECT_EQ(words, "500 1 2 2.5 0 0 0 ");
+  addJump("ripple");
+  transitions.StartRippleTransition(500, "6.5", {3, 4}, 32, 24, "0.5");
+  EXPECT_EQ(words, "500 3 4 32 0.5 6.5 24 ");
+  addJump("hblur");
   transitions.StartNamedTransition(6, 500, {1, 2, 3});
   EXPECT_EQ(words, "500 1 2 3 0 0 0 ");
+  addJump("quake");
   transitions.StartQuakeTransition(1, 2, 3, 400, {}, true, true, false);
   EXPECT_EQ(words, "1 2 3 400 0 1 0 ");
+}
+
+TEST_F(SceneTransitionsTest, EveryTransitionLeadsToTheNewPage) {
+  std::vector<std::function<int()>> starts{[&] { return transitions.StartScrollTransition(200, 0, 2, "2"); },
+                                           [&] {
+                                             return transitions.StartRippleTransition(200, "6", {-1, -1}, 32, 24, "1");
+                                           }};
+  for (const bool backwards : {false, true}) {
+    starts.push_back([=, this] { return transitions.StartTransTransition(55, 200, backwards); });
+  }
+  for (int32_t i = 0; i < 7; ++i) {
+    starts.push_back([=, this] { return transitions.StartNamedTransition(i, 200, {0, 20, 20}); });
+  }
+  for (const auto& start : starts) {
+    SCOPED_TRACE(&start - starts.data());
+    EXPECT_EQ(start(), 0);
+    EXPECT_TRUE(transitions.running());
+    EXPECT_NEAR(timeOf([&] { EXPECT_EQ(transitions.WaitScreenTransition(true), 0); }), 200, 40);
+    EXPECT_TRUE(newPage());
+    EXPECT_EQ(shown(5, 5), 0x002000u);
+    transitions.FlipScenePages();
+  }
 }
 
 TEST_F(SceneTransitionsTest, SomeDrawTheNewPageOverTheOldPicture) {

@@ -183,7 +183,7 @@ int DibSurface::Mosaic(int32_t blockSize, uint8_t anchor, const Rect* rect) {
   if (!pixels()) return 1;
   Rect part;
   if (blockSize < 2 || !clipped(rect, part)) return 0;
-  (GetBits() == 8 ? Mosaic8 : MosaicRows32)(area(part), blockSize, anchor);
+  (GetBits() == 8 ? Mosaic8 : MosaicRows32)(area(part), {blockSize, blockSize}, anchor);
   ClearColorKey();
   MarkChanged(part);
   return 0;

@@ -64,15 +64,15 @@ int32_t firstBlock(int32_t extent, int32_t blockSize, bool atStart, bool atEnd) 
 }
 
 template <class Pixel>
-void mosaic(const PixelArea& area, int32_t blockSize, uint8_t anchor) {
-  if (area.width < 3 || area.height < 3 || blockSize < 2) return;
+void mosaic(const PixelArea& area, Size block, uint8_t anchor) {
+  if (area.width < 3 || area.height < 3 || block.width < 2 || block.height < 2) return;
   const bool centred = anchor < 1 || anchor > 4;
-  const int32_t firstWidth = firstBlock(area.width, blockSize, anchor == 1 || anchor == 3, !centred);
-  const int32_t firstHeight = firstBlock(area.height, blockSize, anchor == 1 || anchor == 2, !centred);
-  for (int32_t y = 0, height = firstHeight; y < area.height; y += height, height = blockSize) {
+  const int32_t firstWidth = firstBlock(area.width, block.width, anchor == 1 || anchor == 3, !centred);
+  const int32_t firstHeight = firstBlock(area.height, block.height, anchor == 1 || anchor == 2, !centred);
+  for (int32_t y = 0, height = firstHeight; y < area.height; y += height, height = block.height) {
     height = std::min(height, area.height - y);
     Pixel* row = reinterpret_cast<Pixel*>(area.pixels + y * area.pitch);
-    for (int32_t x = 0, width = firstWidth; x < area.width; x += width, width = blockSize) {
+    for (int32_t x = 0, width = firstWidth; x < area.width; x += width, width = block.width) {
       width = std::min(width, area.width - x);
       std::fill_n(row + x, width, row[x]);
     }
@@ -143,9 +143,9 @@ KERNEL int Smooth3x3_8(PixelArea area) {
   return smoothArea<uint8_t>(area, [](int shift, auto sum) { return sum(255) >> shift; });
 }
 
-void MosaicRows32(PixelArea area, int32_t blockSize, uint8_t anchor) { mosaic<uint32_t>(area, blockSize, anchor); }
+void MosaicRows32(PixelArea area, Size block, uint8_t anchor) { mosaic<uint32_t>(area, block, anchor); }
 
-void Mosaic8(PixelArea area, int32_t blockSize, uint8_t anchor) { mosaic<uint8_t>(area, blockSize, anchor); }
+void Mosaic8(PixelArea area, Size block, uint8_t anchor) { mosaic<uint8_t>(area, block, anchor); }
 
 KERNEL void BoxBlurRow32(PixelArea to, PixelSource from, BlurSpan span) {
   blurRows(to, from, span, [](uint32_t b, uint32_t) { return b; });

@@ -11,9 +11,9 @@ int SmoothRows32(PixelArea area, uint8_t mode);
 int Smooth3x3_8(PixelArea area);
 
 // Blocks in the colour of their top left pixel. The grid begins at the top left (anchor 1), top right (2), bottom left
-// (3) or bottom right (4), or is centred. Nothing happens below 3 x 3 pixels or a block size of 2.
-void MosaicRows32(PixelArea area, int32_t blockSize, uint8_t anchor);
-void Mosaic8(PixelArea area, int32_t blockSize, uint8_t anchor);
+// (3) or bottom right (4), or is centred. Nothing happens below 3 x 3 pixels or with blocks of less than 2 x 2.
+void MosaicRows32(PixelArea area, Size block, uint8_t anchor);
+void Mosaic8(PixelArea area, Size block, uint8_t anchor);
 
 // A horizontal blur over 2 * radius + 1 pixels, radius 1 to 127. The source is plain; `left` and `right` tell how many
 // pixels its rows have before and after the first one; beyond them the outermost pixel repeats.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "display/screen/frame_source.h"
+#include "display/screen/pixel_surface.h"
 #include "framework/priority_registry.h"
 
 namespace vn {
@@ -16,12 +17,21 @@ class Display {
   }
   FrameSource* GetScreenImage() const { return screenImage_.get(); }
 
+  // What the screen shows without a screen image: primitives are drawn on it in every frame, games may do so at any
+  // time, and all that stays. Null while the screen has no size.
+  PixelSurface* GetBackSurface() {
+    const bool fits = Size{backSurface_.width(), backSurface_.height()} == screenSize;
+    return fits || backSurface_.Create(screenSize.width, screenSize.height) ? &backSurface_ : nullptr;
+  }
+  Size screenSize;
+
   PriorityRegistry primitives;
   uint32_t backgroundColor = 0;     // 0x00RRGGBB, behind the primitives
   bool clearBeforeDrawing = false;  // with that colour, in every frame
 
  private:
   Weak<FrameSource> screenImage_;
+  PixelSurface backSurface_;
 };
 
 }  // namespace vn

@@ -1,5 +1,4 @@
-// The canvases of scripts, their pairs, and the transitions between them. Canvases are images too, and share the
-// commands of image_commands.cpp.
+// The canvases of scripts and their pairs. Canvases are images too, and share the commands of image_commands.cpp.
 #include "objects/compositor/canvas_objects.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
@@ -41,26 +40,6 @@ int32_t CmdSwapPairedPages(Game&, const Args& args) {
   return 1;
 }
 
-int32_t CmdStartCanvasTransition(Game& game, const Args& args) {
-  StageCanvas* shown = canvas(args);
-  if (!shown) return -1;
-  std::unique_ptr<ScreenTransition> transition = game.transitions.CreateObject(shown, args.text(1), args.from(4));
-  if (!transition) return -2;
-  return shown->BeginTransition(std::move(transition), args.byte(2), args.flag(3), true);
-}
-
-int32_t CmdFinishCanvasTransition(Game&, const Args& args) {
-  StageCanvas* shown = canvas(args);
-  if (!shown) return 0;
-  shown->EndTransition();
-  return 1;
-}
-
-int32_t CmdIsCanvasTransitionRunning(Game&, const Args& args) {
-  const StageCanvas* shown = canvas(args);
-  return shown && shown->IsTransitionRunning();
-}
-
 int32_t CmdGetCanvasSnapshot(Game&, const Args& args) {
   const StageCanvas* shown = canvas(args);
   return shown ? handleOf(args, shown->GetWorkSurface()) : 0;
@@ -76,9 +55,6 @@ CommandFamily canvasCommands() {
       COMMAND(CmdPairCanvas),
       COMMAND(CmdGetPairedCanvasObject),
       COMMAND(CmdSwapPairedPages),
-      COMMAND(CmdStartCanvasTransition),
-      COMMAND(CmdFinishCanvasTransition),
-      COMMAND(CmdIsCanvasTransitionRunning),
       COMMAND(CmdGetCanvasSnapshot),
   };
 }

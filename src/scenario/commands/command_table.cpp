@@ -29,6 +29,7 @@ namespace vn {
   FAMILY(soundChannelCommands)   \
   FAMILY(soundDeviceCommands)    \
   FAMILY(textCommands)           \
+  FAMILY(transitionCommands)     \
   FAMILY(valueCommands)          \
   FAMILY(variableCommands)
 

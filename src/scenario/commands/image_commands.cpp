@@ -179,11 +179,6 @@ int32_t CmdFillObject(Game&, const Args& args) {
   return object && object->GetKind() == BitmapKind::kSurfaceImage ? object->Fill(red, green, blue) : -1;
 }
 
-int32_t CmdDrawPatternFrame(Game&, const Args&) {
-  logMissing("CmdDrawPatternFrame");
-  return -1;  // as for a number that no pattern has
-}
-
 }  // namespace
 
 CommandFamily imageCommands() {
@@ -219,7 +214,6 @@ CommandFamily imageCommands() {
       COMMAND(CmdGetImageUserX),
       COMMAND(CmdGetImageUserY),
       COMMAND(CmdFillObject),
-      COMMAND(CmdDrawPatternFrame),
   };
 }
 

@@ -250,11 +250,11 @@ void NamedTransition(Scene& s, const Args& a) {
   s.transitions.StartNamedTransition(a.number(0), a.at(1).value, {a.number(2), a.number(3), a.number(4)});
 }
 void Scroll(Scene& s, const Args& a) {
-  s.transitions.StartScrollTransition(a.at(0).value, a.byte(1), a.byte(2), a.number(3));
+  s.transitions.StartScrollTransition(a.at(0).value, a.byte(1), a.byte(2), a.text(3));
 }
 void Ripple(Scene& s, const Args& a) {
-  s.transitions.StartRippleTransition(a.at(0).value,
-                                      {a.number(1), a.number(2), a.number(3), a.number(4), a.number(5), a.number(6)});
+  s.transitions.StartRippleTransition(a.at(0).value, a.text(1), {a.number(2), a.number(3)}, a.number(4), a.number(5),
+                                      a.text(6));
 }
 
 template <uint32_t color>

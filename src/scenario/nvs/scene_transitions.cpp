@@ -81,12 +81,14 @@ int SceneTransitions::StartNamedTransition(int32_t index, uint32_t duration, con
   return start(known ? kNames[index] : "", {timeOr(duration), parameters[0], parameters[1], parameters[2], 0, 0});
 }
 
-int SceneTransitions::StartScrollTransition(uint32_t duration, int direction, int mode, int32_t parameter) {
-  return start("scroll", {timeOr(duration), direction & 0xFF, mode & 0xFF, parameter});
+int SceneTransitions::StartScrollTransition(uint32_t duration, int direction, int style,
+                                            std::string_view acceleration) {
+  return start("scroll", {timeOr(duration), direction & 0xFF, style & 0xFF, acceleration});
 }
 
-int SceneTransitions::StartRippleTransition(uint32_t duration, const std::array<int32_t, 6>& p) {
-  return start("ripple", {timeOr(duration), p[1], p[2], p[3], p[5], p[0], p[4]});
+int SceneTransitions::StartRippleTransition(uint32_t duration, std::string_view speed, Point centre, int32_t rings,
+                                            int32_t strength, std::string_view aspect) {
+  return start("ripple", {timeOr(duration), centre.x, centre.y, rings, aspect, speed, strength});
 }
 
 // --- Rule images.

@@ -26,8 +26,10 @@ class SceneTransitions {
   int StartTransTransition(int32_t pattern, uint32_t duration, bool keepStage);
   // 0 "zoomflip", 1 "wave", 2 "mosaic", 3 "rotaxis", 4 "rotcenter", 5 "addsub", 6 "hblur". -1: none of them.
   int StartNamedTransition(int32_t index, uint32_t duration, const std::array<int32_t, 3>& parameters);
-  int StartScrollTransition(uint32_t duration, int direction, int mode, int32_t parameter);
-  int StartRippleTransition(uint32_t duration, const std::array<int32_t, 6>& parameters);
+  int StartScrollTransition(uint32_t duration, int direction, int style, std::string_view acceleration);
+  // The words of "ripple", of which scenes give the speed first.
+  int StartRippleTransition(uint32_t duration, std::string_view speed, Point centre, int32_t rings, int32_t strength,
+                            std::string_view aspect);
   // Shakes the shown page, without another one. Without a duration it does so until something ends it.
   int StartQuakeTransition(int32_t cycles, int32_t amplitudeX, int32_t amplitudeY, uint32_t duration,
                            std::string_view decay, bool copyMode, bool wholeStage, bool activate);
