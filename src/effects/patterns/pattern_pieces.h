@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "display/images/engine_bitmap.h"
+#include "display/bitmaps/engine_bitmap.h"
 #include "display/kernels/area.h"
 
 namespace vn {
