@@ -108,6 +108,16 @@ void UiContainer::setFocus(UiObject* object, bool forward) {
   if (next && focus_ == object) next->OnFocusGained(before.get(), forward);
 }
 
+void UiContainer::FocusUnderPointer(UiObject* object) {
+  if (!has(object) || !canHaveFocus(*object)) return;
+  const Weak<UiObject> next = object, before = focus_;
+  if (hover_ != object) ReleaseCapture();
+  if (!has(next.get())) return;
+  hover_ = focus_ = object;
+  last_ = GetPointerPosition();  // a pointer that stands elsewhere does not count until it moves
+  if (before && !(before == object)) before->OnFocusLost(object);
+}
+
 int UiContainer::focusFrom(bool forward) {
   if (children_.empty()) return 1;
   const int32_t count = static_cast<int32_t>(children_.size()), step = forward ? 1 : count - 1;

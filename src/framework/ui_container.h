@@ -48,6 +48,9 @@ class UiContainer {
   int FocusPrevious();
   // For a child that gets the focus and cannot use it: hands it on, or to nobody when no other can use it either.
   void PassFocus(bool forward);
+  // For a child that is entered by the pointer, or to which it was led, and wants the keys as well: it gets the focus
+  // and the pointer, and is not told.
+  void FocusUnderPointer(UiObject* object);
   bool IsFocused(const UiObject* object) const { return object && focus_ == object; }
   UiObject* focusedChild() const { return focus_; }
   // What the keys say in this frame: 1 backwards, 2 forwards, 0 nothing.

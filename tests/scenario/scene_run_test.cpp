@@ -185,6 +185,24 @@ TEST(SceneRun, TellsScriptsWhatWasChosen) {
   }
 }
 
+// The second one, too, which stands where the pointer is already.
+TEST(SceneRun, TheFirstChoiceAnswersAtOnce) {
+  for (const bool byKey : {true, false}) {
+    SceneReader game;
+    game.scene("A", "? 一\n? 二 -> out\n\n? 三\n? 四 -> out\n\n終わり\n\n[Return]\n*out\n違う");
+    for (const uint32_t time : {512, 2000}) {
+      game.at(time, [&] { EXPECT_EQ(game.game->scene->windows.choices().hoveredPart(), 0); });
+      game.at(time + 16, [&] {
+        game.move(game.pointer.position());
+        byKey ? game.tap(SceneReader::kDecideKey) : game.click();
+      });
+    }
+    game.at(3008, [&] { game.click(); });
+    game.read("A");
+    EXPECT_EQ(game.pages(), "終わり\n") << byKey;
+  }
+}
+
 TEST(SceneRun, ChoicesCanBeClosedAndAreRemembered) {
   SceneReader game;
   game.scene("A", "[MarkChoice 0]\n? 一\n? 二\n\n終わり");

@@ -83,6 +83,16 @@ bool SelectableParts<Base>::FocusPart(int32_t index) {
 }
 
 template <class Base>
+bool SelectableParts<Base>::EnterPart(int32_t index) {
+  UiContainer* container = this->parent();
+  if (!container || index < 0 || index >= partCount() || !canChoose(index)) return false;
+  suppressed_ = false;
+  container->FocusUnderPointer(this);
+  hover(index);
+  return true;
+}
+
+template <class Base>
 void SelectableParts<Base>::stopDragging() {
   if (dragging_ && this->parent()->HoldsCapture(this)) this->parent()->HoldPointer(false);
   dragging_ = false;

@@ -26,7 +26,10 @@ class SelectableParts : public Base {
   // Once one was chosen, no part answers until there is a new one, or they are unlocked.
   bool SetLocked(bool locked) override;
   bool locked() const { return locked_; }
-  bool FocusPart(int32_t index);  // as the keys do; false: it cannot be chosen
+  // As the keys do, or the pointer that was led there: then it answers click and keys at once. False: it cannot be
+  // chosen.
+  bool FocusPart(int32_t index);
+  bool EnterPart(int32_t index);
 
   bool HitTest(int32_t x, int32_t y) override;
   void OnPointerMove(int32_t x, int32_t y) override;

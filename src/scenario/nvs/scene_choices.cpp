@@ -58,10 +58,11 @@ int SceneRun::WaitChoice() {
   scene_.bar.screen().SetEnabled(false);  // keys go from choice to choice
   choices.Show(true);
   showBar();
-  const auto first = std::ranges::find(choices.items(), false, &ChoiceItem::disabled) - choices.items().begin();
+  const auto first =
+      static_cast<int32_t>(std::ranges::find(choices.items(), false, &ChoiceItem::disabled) - choices.items().begin());
   Point place;
-  if (choices.GetItemPointerPos(static_cast<int32_t>(first), place) && MovePointerTo(place) != kWaitOver)
-    return kSceneUnwinds;
+  if (choices.GetItemPointerPos(first, place) && MovePointerTo(place) != kWaitOver) return kSceneUnwinds;
+  choices.EnterPart(first);
   const bool again = std::exchange(resume_, SceneResume::kText) != SceneResume::kText;
   const bool maySave = game.window.IsMenuCommandEnabled(MenuCommand::kSave);
   if (!again && config.saveAtChoices && maySave) game.saves.SaveSlotFile(SaveSlots::kAutomatic, SaveSlots::kNewest);
