@@ -263,6 +263,15 @@ TEST_F(WindowTest, ShapesTakeThePlayersColour) {
   tinted.Compose(1, 0, 128);
   EXPECT_EQ(tinted.get()->GetPixel(0, 0), 0x800000FFu);
 
+  // What was painted without alpha is opaque, whatever lies below it.
+  picture.Create(10, 10, 32, kPlainSurface);
+  picture.Fill(1, 2, 3);
+  for (DibSurface* below : {&shape, static_cast<DibSurface*>(nullptr)}) {
+    ASSERT_EQ(tinted.Use({&picture, below, nullptr, true}), 0);
+    tinted.Compose(1, 0x405060, 255);
+    EXPECT_EQ(tinted.get()->GetPixel(5, 5), 0xFF010203u);
+  }
+
   EXPECT_EQ(tinted.Load(host, {"NONE.BMP"}), 8);
   EXPECT_EQ(tinted.Load(host, {"NONE.BMP", {}, {}, true}), 6);
   EXPECT_EQ(tinted.Load(host, {{}, "NONE.BMP"}), 2);

@@ -1,5 +1,6 @@
 #include "display/images/dib_surface.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "display/kernels/copy_rows.h"
@@ -19,7 +20,7 @@ void DibSurface::Release() {
   region_.reset();
   savedPalette_.reset();
   extraData_.clear();
-  hasAlpha_ = changed_ = false;
+  hasAlpha_ = loadedOpaque_ = changed_ = false;
   recording_ = true;
 }
 
@@ -45,7 +46,23 @@ int DibSurface::CreateLike(DibSurface* source, uint8_t flags) {
   SetOffsetX(source->GetOffsetX());
   SetOffsetY(source->GetOffsetY());
   hasAlpha_ = source->hasAlpha_;
+  loadedOpaque_ = source->loadedOpaque_;
   return 0;
+}
+
+bool DibSurface::LacksAlpha() const {
+  if (hasAlpha_ || GetBits() != 32) return false;
+  if (loadedOpaque_) return true;
+  for (int32_t y = 0; y < GetHeight(); ++y) {
+    const auto* row = reinterpret_cast<const uint32_t*>(const_cast<DibSurface*>(this)->GetRowPointer(y));
+    if (std::any_of(row, row + GetWidth(), [](uint32_t pixel) { return pixel >> 24 != 0; })) return false;
+  }
+  return true;
+}
+
+void DibSurface::GiveAlpha() {
+  if (LacksAlpha()) Invert(kAlphaOnly);
+  hasAlpha_ = true;
 }
 
 void DibSurface::MarkChanged(const Rect& rect) {

@@ -32,6 +32,8 @@ enum SurfaceFlags : uint8_t {
 // How a mirrored copy turns the picture. Numbers above 2 count as kMirrorAndFlip, in BltMirror onto 8 bits as kMirror.
 enum MirrorMode : uint8_t { kMirror = 0, kFlip = 1, kMirrorAndFlip = 2 };
 
+constexpr uint8_t kAlphaOnly = 2;  // of Invert
+
 class DibSurface : public DibImage {
  public:
   // --- Life. Flags are SurfaceFlags.
@@ -46,6 +48,10 @@ class DibSurface : public DibImage {
 
   bool hasAlpha() const { return hasAlpha_; }  // the alpha bytes mean something
   void setHasAlpha(bool value) { hasAlpha_ = value; }
+  // Pixels of 32 bits without alpha have 0 there, and nothing of them is seen where they are blended by it. True when
+  // they are meant to be opaque: the picture came without alpha, or nothing has given it any.
+  bool LacksAlpha() const;
+  void GiveAlpha();  // makes them opaque, but for those of the colour key
   bool changed() const { return changed_; }
   void clearChanged() { changed_ = false; }                               // for whoever copied the change out
   DirtyRegion* region() { return recording_ ? region_.get() : nullptr; }  // null when the surface keeps none
@@ -95,8 +101,8 @@ class DibSurface : public DibImage {
   int Grayscale(const Rect* rect = nullptr);  // 0; 1: no pixels; 3: a rectangle with 8 bits
   // 0; 1: no pixels or no palette; 2: a rectangle with 8 bits; 3: a gain or an offset out of range.
   int ColorBalance(const vn::ColorBalance& balance, const Rect* rect = nullptr);
-  // Mode 0 the colours, 1 all four bytes, others the alpha alone. 0; 1: no pixels or no palette; 2: a rectangle with 8
-  // bits in mode 0.
+  // Mode 0 the colours, 1 all four bytes, others (kAlphaOnly) the alpha alone. 0; 1: no pixels or no palette; 2: a
+  // rectangle with 8 bits in mode 0.
   int Invert(uint8_t mode, const Rect* rect = nullptr);
   int Smooth(uint8_t mode, const Rect* rect = nullptr);  // 0; 1: no pixels; 2: fewer than 4 pixels in a direction
   // The grid's anchor: 1 top-left, 2 top-right, 3 bottom-left, 4 bottom-right, others the centre. 0; 1: no pixels.
@@ -217,7 +223,7 @@ class DibSurface : public DibImage {
   std::unique_ptr<DirtyRegion> region_;
   std::unique_ptr<Palette> savedPalette_;  // what the palette was before the first change of brightness
   Bytes extraData_;
-  bool hasAlpha_ = false, changed_ = false, recording_ = true;
+  bool hasAlpha_ = false, loadedOpaque_ = false, changed_ = false, recording_ = true;
 };
 
 // A picture (EngineBitmap) that shows a surface of its own, as canvases do, implements this too.

@@ -16,6 +16,7 @@ class DibSurface::PictureTarget : public DecodeTarget {
   Room Allocate(int32_t width, int32_t height, int bits, bool hasAlpha, bool withPalette) override {
     if (surface_.Create(width, height, bits, flags_)) return {};
     surface_.hasAlpha_ = hasAlpha;
+    surface_.loadedOpaque_ = !hasAlpha;
     return {surface_.GetPixels(), surface_.GetPitch(), withPalette ? surface_.makePalette().data() : nullptr};
   }
   void Release() override { surface_.Release(); }

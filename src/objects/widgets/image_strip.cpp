@@ -30,6 +30,7 @@ int ImageStrip::setUp(const Settings& settings) {
   if (!target_) return settings.sprite ? 3 : 1;
   AddObject(settings.sprite);
 
+  if (settings.blend) cells->GiveAlpha();
   const bool keyed = cells->GetColorKey() != kNoColorKey;
   blend_ = settings.blend && !keyed;
   restores_ = settings.blend || keyed;

@@ -12,6 +12,7 @@ int SurfaceObjectBase::showFile(const StagePlace& place, std::string_view name, 
   } else if (look.keyX != -1) {
     surface_.SetRawColorKey(static_cast<uint32_t>(look.keyX));
   }
+  if (look.blendMethod != 0) surface_.GiveAlpha();
   const int code = showFrames(place, &surface_, frames, look);
   if (code == 0) imageName_ = file;
   return code;
@@ -19,7 +20,10 @@ int SurfaceObjectBase::showFile(const StagePlace& place, std::string_view name, 
 
 int SurfaceObjectBase::showImage(const StagePlace& place, DibSurface* image, int32_t frames, const PictureLook& look) {
   startAnew(place);
-  return image->GetPixels() ? showFrames(place, image, frames, look) : fail(-1);  // it may have been the object's own
+  if (!image->GetPixels()) return fail(-1);  // it may have been the object's own
+  PictureLook shown = look;
+  if (look.blendMethod == static_cast<uint8_t>(BlendMethod::kAlpha) && image->LacksAlpha()) shown.blendMethod = 0;
+  return showFrames(place, image, frames, shown);
 }
 
 int SurfaceObjectBase::showFrames(const StagePlace& place, DibSurface* image, int32_t frames, const PictureLook& look) {

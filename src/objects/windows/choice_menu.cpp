@@ -259,7 +259,7 @@ int ChoiceMenu::LoadCheckImage(std::string_view name) {
     check_.Release();
     return 1;
   }
-  if (!check_.hasAlpha()) check_.Invert(kAlphaOnly);
+  check_.GiveAlpha();
   return 0;
 }
 

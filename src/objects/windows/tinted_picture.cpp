@@ -63,15 +63,21 @@ int TintedPicture::take(const TintLayers<DibSurface*>& layers) {
 void TintedPicture::Compose(uint8_t tint, uint32_t color, uint8_t alpha) {
   if (!layered_ || !result_) return;
   DibSurface* shape = tint ? shape_.get() : plain_.get();
+  DibSurface* picture = tint ? picture_.get() : nullptr;
+  DibSurface opaque;
+  if (picture && picture->LacksAlpha() && opaque.CreateLike(picture, kPlainSurface) == 0) {
+    opaque.GiveAlpha();
+    picture = &opaque;
+  }
   if (shape) {
     result_->FillArgb(color & 0xFFFFFF);
     result_->BltAlphaChannel(shape, 0, 0);
-  } else if (tint && picture_) {
+  } else if (picture) {
     result_->FillArgb(0);
-    result_->Blt(picture_.get(), 0, 0);
+    result_->Blt(picture, 0, 0);
   }
   if (shape || tint) result_->BrightnessValues(alpha);
-  if (shape && tint && picture_) result_->BlendBlt3(picture_.get(), 255, 0, 0);
+  if (shape && picture) result_->BlendBlt3(picture, 255, 0, 0);
 }
 
 }  // namespace vn

@@ -19,8 +19,6 @@ struct TintLayers {
   bool apart = false;    // without a shape, too, the picture follows the opacity
 };
 
-constexpr uint8_t kAlphaOnly = 2;  // of DibSurface::Invert
-
 class TintedPicture {
  public:
   // 0; 1: no layer; 2: the shape cannot be loaded; 3: no memory; 4, 5: the same for the plain one; 6: the picture
@@ -39,7 +37,7 @@ class TintedPicture {
   template <class Draw>
   void PaintOnto(DibSurface& surface, Draw draw) const {
     // Pixels without alpha have 0 there. So everything is opaque at first, what is copied is not, and that is inverted.
-    const bool opaque = !result_->hasAlpha();
+    const bool opaque = result_->LacksAlpha();
     if (opaque) surface.FillArgb(0xFF000000);
     draw(*result_);
     if (opaque) surface.Invert(kAlphaOnly);

@@ -84,8 +84,7 @@ int UiWindow::PutPicture(std::string_view name, int32_t keyX, int32_t keyY) {
   startItemRect();
   lastCharacter_ = 0;
   const Point place = NextCharPosition(picture.GetWidth(), picture.GetHeight());
-  // Pixels of a picture without alpha are opaque, but for those of its key.
-  if (!picture.hasAlpha()) picture.Invert(kAlphaOnly);
+  picture.GiveAlpha();
   canvas_.BlendBlt3(&picture, kOpaque, place.x, place.y);
   tellSprite(Rect::at(place.x, place.y, picture.GetWidth(), picture.GetHeight()));
   advancePen(vertical_ ? picture.GetHeight() : picture.GetWidth());

@@ -174,6 +174,21 @@ TEST_F(Buttons, KeepTheirPlaceWithAnotherPicture) {
   EXPECT_FALSE(keyed->HitTest(5, 5));
 }
 
+TEST_F(Buttons, ShowPicturesWithoutAlpha) {
+  ASSERT_EQ(strip(2)->SaveImage(host, "A.BMP", 0), 0);
+  SurfaceSprite* loaded = factory.CreateSurfaceSprite("A.BMP", {}, {}, 5);
+  EXPECT_EQ(seen(5, 5), 1u);
+  EXPECT_TRUE(loaded->HitTest(5, 5));
+  factory.CreateSurfaceSprite("A.BMP", {}, {.x = 30, .keyX = 0, .keyY = 0}, 5);
+  EXPECT_EQ(seen(35, 5), 0u);
+
+  DibSurface lent;
+  ASSERT_EQ(lent.LoadImage(host, "A.BMP", kPlainSurface), 0);
+  SurfaceSprite* shown = factory.CreateImageRefSprite(&lent, {}, {.x = 60}, 5);
+  EXPECT_EQ(seen(65, 5), 1u);
+  EXPECT_TRUE(shown->HitTest(65, 5));
+}
+
 TEST_F(Buttons, TurnAPartOfAPictureIntoAChoice) {
   EXPECT_FALSE(factory.CreateHotSpot(Rect::at(100, 50, 0, 20), {-1, -1}, true, true));
   HotSpot* spot = factory.CreateHotSpot(Rect::at(100, 50, 40, 20), {-1, -1}, true, true);

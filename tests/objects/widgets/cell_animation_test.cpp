@@ -35,6 +35,15 @@ struct Cells : ControlFixture {
   TaskList tasks;
 };
 
+TEST_F(Cells, WithoutAlphaAreBlendedAsOpaque) {
+  cells->BrightnessValues(0);
+  ImageStrip::Settings blended = settings(ImageStrip::kLoop);
+  blended.blend = true;
+  ASSERT_EQ(images.UseSurface(cells.get(), blended), 0);
+  images.DrawCell(2);
+  EXPECT_EQ(seen(12, 7), 3u);
+}
+
 TEST_F(Cells, PlayInCyclesWithPauses) {
   struct Case {
     uint8_t loopMode;
