@@ -14,6 +14,7 @@ namespace vn {
 #define COMMAND_FAMILIES(FAMILY) \
   FAMILY(appCommands)            \
   FAMILY(canvasCommands)         \
+  FAMILY(choiceMenuCommands)     \
   FAMILY(dialogCommands)         \
   FAMILY(effectCommands)         \
   FAMILY(fileCommands)           \
@@ -21,6 +22,7 @@ namespace vn {
   FAMILY(imagePluginCommands)    \
   FAMILY(inputCommands)          \
   FAMILY(jumpCommands)           \
+  FAMILY(messageCommands)        \
   FAMILY(motionCommands)         \
   FAMILY(pathCommands)           \
   FAMILY(saveCommands)           \
@@ -29,6 +31,7 @@ namespace vn {
   FAMILY(soundChannelCommands)   \
   FAMILY(soundDeviceCommands)    \
   FAMILY(textCommands)           \
+  FAMILY(textWindowCommands)     \
   FAMILY(transitionCommands)     \
   FAMILY(valueCommands)          \
   FAMILY(variableCommands)
