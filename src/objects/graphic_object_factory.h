@@ -11,7 +11,7 @@
 #include "objects/widgets/surface_sprite.h"
 #include "objects/widgets/toggle_button.h"
 #include "objects/windows/choice_menu.h"
-#include "objects/windows/ui_window_ex.h"
+#include "objects/windows/ui_window.h"
 
 namespace vn {
 
@@ -43,8 +43,6 @@ class GraphicObjectFactory {
   // takes their size.
   UiWindow* CreateUiWindow(Size size, Point at, GlyphFont* font, GlyphFont* rubyFont,
                            const TintLayers<std::string_view>& pictures, uint32_t priority);
-  UiWindowEx* CreateUiWindowEx(const MessageServices& services, Size size, Point at, GlyphFont* font,
-                               GlyphFont* rubyFont, const TintLayers<std::string_view>& pictures, uint32_t priority);
   ChoiceMenu* CreateChoiceMenu(int32_t left, int32_t centreY, Size choice, int32_t lineGap, GlyphFont* font,
                                uint32_t priority);
   HotSpot* CreateHotSpot(const Rect& bounds, Point centre, bool active, bool clickable);
@@ -66,10 +64,6 @@ class GraphicObjectFactory {
   size_t size() const { return objects_.size(); }
 
  private:
-  template <class Window>
-  Window* keepWindow(std::unique_ptr<Window> window, Size size, Point at, GlyphFont* font, GlyphFont* rubyFont,
-                     const TintLayers<std::string_view>& pictures, uint32_t priority);
-
   YgpPluginHost& pictures_;
   Weak<DrawStage> stage_;
   Weak<DrawList> secondList_;  // as it was when the stage was set

@@ -100,5 +100,189 @@ TEST_F(SaveTest, GoesOnWhereItWas) {
   }
 }
 
+// The game has got another version of the scene since: the text is today's, and nothing is done twice.
+TEST_F(SaveTest, AnUpdatedSceneGoesOnAtItsMessage) {
+  game.scene("A", "あ\n\n[script gold += 1]い\n\n? 一\n? 二\n\n終");
+  for (const uint32_t time : {300, 600}) {  // a page; choices
+    saveAt(time);
+    game.at(200, [&] { game.click(); }).at(400, [&] { game.click(); }).at(1500, [&] { game.click(); });
+    game.at(2400, [&] { game.click(); });
+    game.read("A");
+    const bool page = time == 300;
+    game.scene("A", "あ？\n\n[script gold += 1]いい\n\n? 一番\n? 二番\n\n終[PrintNumber gold]");
+    std::string read;
+    game.every([&] { read = game.game->scene && game.game->scene->backlog.size() ? history() : read; });
+    game.at(500, [&] { game.click(); }).at(1500, [&] { game.click(); }).at(2400, [&] { game.click(); });
+    EXPECT_EQ(load(), 0) << game.log;
+    game.every({});
+    EXPECT_EQ(game.pages(), page ? "いい\n終8\n" : "い\n終8\n") << game.log;
+    EXPECT_EQ(std::ranges::count(read, '?'), 1) << read;
+    game.scene("A", "あ\n\n[script gold += 1]い\n\n? 一\n? 二\n\n終");
+  }
+}
+
+// --- What must not happen to a player.
+
+TEST_F(SaveTest, DamagedFilesAreRefusedAndChangeNothing) {
+  game.scene("A", "あ\n\nい");
+  saveAt(200);
+  game.at(300, [&] { game.click(); }).at(500, [&] { game.click(); });
+  game.read("A");
+  const std::string good = game.textOf("DATA0001.SAV");
+  ASSERT_GT(good.size(), SaveHeader::kBytes);
+
+  game.add("MAIN", game.variables + "NvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"A\")");
+  game.at(200, [&] {
+    SaveSlots& saves = game.game->saves;
+    const std::string path = "DATA0001.SAV";
+    EXPECT_EQ(saves.CheckSlotFile(path), 0);
+    const auto refused = [&](const std::string& file) {
+      Bytes state;
+      return readGameState(asBytes(file), state) != 0 || saves.CheckGameState(state) != 0;
+    };
+    EXPECT_FALSE(refused(good));
+    for (size_t at = 0; at < good.size(); at += at < SaveHeader::kBytes - 1 ? 1000 : 1) {
+      EXPECT_TRUE(refused(good.substr(0, at))) << at;
+      std::string bad = good;
+      bad[at] ^= 0x41;
+      // In the picture or a text nobody is harmed.
+      const bool matters = at >= SaveHeader::kBytes || at < 8;
+      EXPECT_TRUE(refused(bad) || !matters) << at;
+    }
+    game.make(path, good.substr(0, 100));
+    EXPECT_EQ(saves.LoadSlotFile(0, 1), kSaveDamaged);
+    EXPECT_EQ(saves.LoadSlotFile(0, 2), -1);
+    EXPECT_EQ(saves.pendingFile, "");
+    game.click();
+  });
+  game.at(400, [&] { game.click(); });
+  game.play();
+  EXPECT_EQ(game.pages(), "あ\nい\n");
+}
+
+// A save that somebody made to do harm, or another game's.
+TEST_F(SaveTest, OddStatesDoNoHarm) {
+  game.scene("A", "あ\n\n? 一\n? 二");
+  saveAt(500);
+  game.at(200, [&] { game.click(); }).at(900, [&] { game.framesLeft = 0; });
+  game.read("A");
+  Bytes state;
+  ASSERT_EQ(readGameState(asBytes(game.textOf("DATA0001.SAV")), state), 0);
+  for (size_t at = 0; at + 12 < state.size(); at += 89) {
+    Bytes odd = state;
+    odd[at] ^= 0xFF;
+    ByteWriter sum;  // which fits
+    sum.u32(checksum(ByteView(odd).first(odd.size() - 8)));
+    std::copy(sum.data().begin(), sum.data().end(), odd.end() - 8);
+    game.make("DATA0001.SAV", std::string(asText(writeSaveFile({}, odd))));
+    game.framesLeft = 60;
+    load();
+  }
+}
+
+TEST_F(SaveTest, NewVariablesKeepTheirFirstValue) {
+  game.scene("A", "[script gold = 50]あ\n\n");
+  saveAt(200);
+  game.at(300, [&] { game.click(); });
+  game.read("A");
+  game.variables += "save more = 3\nmore = 4\n";
+  game.add("MAIN", game.variables + kLoad + "retNvsExp = gold * 100 + more");
+  game.at(300, [&] { game.click(); });
+  game.play();
+  EXPECT_EQ(game.result(), 5003) << game.log;
+}
+
+// --- The slots.
+
+TEST_F(SaveTest, TheRingsTurn) {
+  game.scene("A", "あ");
+  game.at(200, [&] {
+    SaveSlots& saves = game.game->saves;
+    const AppConfig& config = game.settings.config;
+    std::string path;
+    EXPECT_EQ(saves.SlotFilePath(path, 10, -1), 1);
+    EXPECT_EQ(saves.SlotFilePath(path, 11, -1), 2);
+    for (int i = 0; i < 11; ++i) EXPECT_EQ(saves.SaveSlotFile(10, -1), 0);
+    EXPECT_EQ(config.lastAutoSave, 0);
+    EXPECT_EQ(saves.SlotFilePath(path, 10, -1), 0);
+    EXPECT_TRUE(path.ends_with("DATA1000.SAV")) << path;
+    EXPECT_EQ(saves.SaveSlotFile(11, 3), 0);
+    EXPECT_EQ(saves.SlotFilePath(path, 11, -1), 2);  // the function keys' slots are not in the ring
+    for (const int slot : {5, 6, 7, 8, 9, 5}) {
+      EXPECT_EQ(saves.SaveSlotFile(11, -1), 0);
+      EXPECT_EQ(config.lastQuickSave, slot);
+    }
+    EXPECT_TRUE(config.hasSaved);
+    game.click();
+  });
+  game.read("A");
+}
+
+TEST_F(SaveTest, SlotsShowTitleMessagePictureAndDate) {
+  game.settings.config.textAsSaveComment = 1;
+  game.variables += R"(
+shared title = text[44] ""
+shared message = text[144] ""
+shared date = text[32] ""
+shared caption = text[160] ""
+shared codes = text[40] ""
+function say(code) { FormatText(codes, "%s%d ", codes, code)
+ return 0 }
+)";
+  game.scene("A", "[SetSceneTitle \"第一章\"]\n【山田】はい\n\n");
+  saveAt(200);
+  game.at(300, [&] { game.click(); });
+  game.add("MAIN", game.variables + R"(
+NvsStartFrame(0, 0, 0)
+NvsRunScript(0, "A")
+local picture = CreateSurface(132, 74, 32)
+say(ReadSlotInfo(0, 1, picture, title, message, date, 1))
+say(ReadSlotInfo(0, 1, GetScreenImage(), 0, 0, 0, 0))
+say(ReadSlotInfo(0, 2))
+say(GetSlotCaption(caption, 0, 1, 0))
+say(CopySlot(0, 1, 0, 7))
+say(WriteSlotMessage(0, 7, "よかった"))
+say(ReadSlotInfo(0, 7, 0, 0, caption, 0, 0))
+say(DeleteSlot(0, 7))
+say(DeleteSlot(0, 7))
+say(SetLoadSlot(0, 7))
+say(SetLoadSlot(0, 1))
+FormatText(message, "%s/%s/%s/%s/%s", title, message, date, caption, codes)
+retNvsExp = message
+)");
+  game.play();
+  EXPECT_EQ(game.text(), "第一章/【山田】\nはい/2021/01/01(金) 00:00/よかった/0 1 -1 0 0 0 0 0 1 1 0 ") << game.log;
+}
+
+// --- The way back to the last choice.
+
+TEST_F(SaveTest, APlayerGoesBackToHisLastChoice) {
+  game.settings.config.confirmBackToChoice = 0;
+  game.scene("A", "? 一\n? 二\n\n[PrintNumber answer]\n\n終");
+  game.add("MAIN", game.variables + R"(
+NvsStartFrame(0, 0, 0)
+NvsRunScript(0, "A")
+while retNvsExp == 3 {
+  RestoreHeldState()
+  NvsRunScript(-1, 0)
+}
+)");
+  const auto choose = [&](int32_t which) {
+    Point place;
+    game.game->scene->windows.choices().GetItemPointerPos(which, place);
+    game.move({place.x - 20, place.y});
+  };
+  constexpr int32_t kBackspace = 14;
+  game.keys.Bind(kActionPreviousChoice, 0, kBackspace);
+  for (const uint32_t round : {0, 2000}) {
+    game.at(round + 400, [&, round] { choose(round == 0 ? 1 : 0); });
+    game.at(round + 500, [&] { game.click(); });
+    game.at(round + 1500, [&, round] { round == 0 ? game.tap(kBackspace) : game.click(); });
+  }
+  game.at(4000, [&] { game.click(); });
+  game.play();
+  EXPECT_EQ(game.pages(), "1\n0\n終\n") << game.log;
+}
+
 }  // namespace
 }  // namespace vn

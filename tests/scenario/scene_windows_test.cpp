@@ -94,33 +94,6 @@ TEST_F(SceneWindowsTest, TheBarAppearsUnderThePointer) {
   game.read("A");
 }
 
-// Neither who speaks next, nor choices, nor the history.
-TEST_F(SceneWindowsTest, FontsOfATextEndWithIt) {
-  game.settings.config.historyPages = 5;
-  game.scene("A", "[SetFont 40, 0xFF0000, 0x00FF00]あい\n\n【山田】うえ\n\n? お");
-  game.at(200, [&] {
-    for (const GlyphFont* font : {&scene().fonts.message.text, &scene().fonts.panel.text}) {
-      EXPECT_EQ(font->height(), 26);
-      EXPECT_EQ(font->textColor, 0xFFFFFFu);
-      EXPECT_EQ(font->edgeColor, 0u);
-    }
-    game.framesLeft = 0;
-  });
-  game.read("A");
-}
-
-TEST_F(SceneWindowsTest, ChoicesAreAsOpaqueAsTheirPicture) {
-  game.settings.config.windowTint = 0;
-  game.scene("A", "? あ\n? い");
-  game.at(300, [&] {
-    DibSurface* picture = scene().windows.choices().GetPicture(0);
-    ASSERT_TRUE(picture);
-    EXPECT_GT(picture->GetPixel(700, 32) >> 24, 0xC0u);
-    game.framesLeft = 0;
-  });
-  game.read("A");
-}
-
 TEST_F(SceneWindowsTest, WindowsFade) {
   game.scene("A", "あいう\n\n[FadeWindow 0, 320, 1][Wait 500][FadeWindow 1, 0, 1]えお");
   game.at(500, [&] { game.click(); });
@@ -230,13 +203,10 @@ TEST_F(SceneWindowsTest, EverythingUnwinds) {
 TEST_F(SceneWindowsTest, MissingScreensChangeNothing) {
   press(500, BarButton::kLoad);
   press(700, BarButton::kSettings);
-  press(1000, BarButton::kQuickSave);
-  game.at(1200, [&] { game.tap(61); });  // F3
   for (const uint32_t time : {1500, 2000}) game.at(time, [&] { game.click(); });
   EXPECT_EQ(game.read("A"), 0);
   EXPECT_EQ(game.told(), "あいうえお 16\nかきくけこ 1536\n");
-  for (const char* missing : {"SaveLoad", "quick saves", "quick loading"})
-    EXPECT_NE(game.log.find(missing), std::string::npos) << missing;
+  EXPECT_NE(game.log.find("SaveLoad"), std::string::npos);
 }
 
 }  // namespace

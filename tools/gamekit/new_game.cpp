@@ -11,7 +11,8 @@ namespace vn::gamekit {
 
 namespace {
 
-constexpr char kMain[] = R"(FillObject(GetScreenImage(), 40, 60, 90)
+constexpr char kMain[] = R"(// The game begins here. "gamekit script source SCRIPT" makes it anew after a change.
+FillObject(GetScreenImage(), 40, 60, 90)
 while 1 {
   yield
 }
@@ -47,7 +48,10 @@ void writeGame(const std::string& folder, const NewGame& game) {
 }
 
 // What a newcomer begins with: a page of text, and a question.
-constexpr char kFirstMain[] = R"(
+constexpr char kFirstMain[] = R"(// The game begins here. After a change, from the game's folder:
+//   gamekit script source SCRIPT
+//   gamekit scene source SCRIPT
+
 shared answer  // what was chosen last
 SetNvsVariableLink(0, &answer)
 SetSoundChannelCount(12)
@@ -57,7 +61,7 @@ while answer == 0 and NvsStartFrame(0, 0, 0) == 0 and NvsRunScript(0, "START") =
 end
 )";
 constexpr char kFirstScene[] =
-    R"(// A line of text is a line of text; an empty line ends the page. "gamekit help scene" tells the rest.
+    R"(// A line of text is a line of text; an empty line ends the page. tools/gamekit/scene.h tells the rest.
 
 【だれか】「はじめまして。
 　ここから、あなたの物語がはじまります」
@@ -68,9 +72,7 @@ constexpr char kFirstScene[] =
 
 int newGame(Arguments arguments) {
   NewGame game;
-  game.scripts["MAIN"] = "// The game begins here. After a change, from the game's folder:\n//   " +
-                         commandLine("script source SCRIPT") + "\n//   " + commandLine("scene source SCRIPT") +
-                         "\n// What else a script can say:\n//   " + commandLine("help script") + "\n" + kFirstMain;
+  game.scripts["MAIN"] = kFirstMain;
   game.scenes["START"] = kFirstScene;
   if (const std::string title = arguments.value("--title"); !title.empty())
     game.texts.name = game.texts.title = fromUtf8(title);

@@ -34,7 +34,7 @@ void drawPane(Painter& painter, float left, float top, float right, float bottom
 Picture drawMessageWindow() {
   constexpr Size kSize{870, 138};
   Painter painter(kSize);
-  drawPane(painter, 6, 1, kSize.width - 6, kSize.height - 2, 14);  // has room for four lines
+  drawPane(painter, 6, 1, kSize.width - 6, kSize.height - 8, 14);
   return painter.picture();
 }
 
@@ -221,6 +221,7 @@ std::map<std::string, Bytes> drawWindowPictures() {
     x += kButton.width;
   }
   files["SYS_FRAM.GMP"] = makeLayout(source, [&](const std::string& name) { return sizes.at(name); });
+  addScreenPictures(files);
   return files;
 }
 

@@ -12,4 +12,6 @@ namespace vn::gamekit {
 // By their names in the game's SYS folder.
 std::map<std::string, Bytes> drawWindowPictures();
 
+void addScreenPictures(std::map<std::string, Bytes>& files);  // of the boxes that ask, and the menus
+
 }  // namespace vn::gamekit

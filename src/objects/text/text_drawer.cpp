@@ -64,7 +64,7 @@ int TextDrawer::DrawNext(bool wholeRun) {
 
 int TextDrawer::SkipAhead(int32_t tags, bool draw) {
   if (!hasText() || (draw && !binding_.target)) return -1;
-  Seek(0);
+  seek(0);
   pen_ = binding_.start;
   const int result = ScanToBreak(tags);
   if (result >= 0 && draw) drawRun(0, position());
@@ -112,7 +112,7 @@ bool TextDrawer::SavePosition() {
 
 bool TextDrawer::RestorePosition() {
   if (!hasText() || savedText_ != serial()) return false;
-  Seek(savedPosition_);
+  seek(savedPosition_);
   return true;
 }
 

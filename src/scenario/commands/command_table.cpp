@@ -14,7 +14,6 @@ namespace vn {
 #define COMMAND_FAMILIES(FAMILY) \
   FAMILY(appCommands)            \
   FAMILY(canvasCommands)         \
-  FAMILY(choiceMenuCommands)     \
   FAMILY(dialogCommands)         \
   FAMILY(effectCommands)         \
   FAMILY(fileCommands)           \
@@ -22,7 +21,6 @@ namespace vn {
   FAMILY(imagePluginCommands)    \
   FAMILY(inputCommands)          \
   FAMILY(jumpCommands)           \
-  FAMILY(messageCommands)        \
   FAMILY(motionCommands)         \
   FAMILY(pathCommands)           \
   FAMILY(saveCommands)           \
@@ -30,8 +28,8 @@ namespace vn {
   FAMILY(soundBufferCommands)    \
   FAMILY(soundChannelCommands)   \
   FAMILY(soundDeviceCommands)    \
+  FAMILY(systemServiceCommands)  \
   FAMILY(textCommands)           \
-  FAMILY(textWindowCommands)     \
   FAMILY(transitionCommands)     \
   FAMILY(valueCommands)          \
   FAMILY(variableCommands)

@@ -31,7 +31,8 @@ Game::Game(const GameServices& services)
       spriteSet({files, images, screen}),
       controlSet({files, images, screen}, widgets, controls),
       textDrawer(world.memory, scripts.blocks),
-      saves(*this) {
+      saves(*this),
+      messageBox(*this) {
   // What a script asked last belongs to its last message.
   scripts.onUnload = [this] { textDrawer.CommitStrings(); };
   effects.RegisterBuiltIns(effectServices);

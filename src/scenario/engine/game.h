@@ -26,6 +26,7 @@
 #include "scenario/engine/script_objects.h"
 #include "scenario/nvs/scene_links.h"
 #include "scenario/save/save_slots.h"
+#include "scenario/screens/message_box.h"
 #include "sound/sound_channel_manager.h"
 #include "words/args.h"
 #include "words/text_pool.h"
@@ -121,6 +122,7 @@ struct Game : GameServices, ScriptHost {
   SceneLinks sceneLinks;            // of scenes that begin from now on
   std::unique_ptr<NvsScene> scene;  // null: there is none
   SaveSlots saves;
+  MessageBoxWindow messageBox;
 };
 
 }  // namespace vn

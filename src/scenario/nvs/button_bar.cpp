@@ -7,11 +7,14 @@
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
 #include "framework/settings.h"
-#include "objects/compositor/canvas_objects.h"
+#include "framework/stop_state.h"
 #include "platform/encoding.h"
 #include "platform/log.h"
 #include "scenario/engine/game.h"
+#include "scenario/engine/music.h"
+#include "scenario/engine/window_commands.h"
 #include "scenario/nvs/nvs_scene.h"
+#include "scenario/screens/system_menu.h"
 
 namespace vn {
 
@@ -41,23 +44,12 @@ bool ButtonBar::Create() {
   strip_.SetVisible(false);
   list->Insert(&strip_, kPriority, 0);
 
-  GraphicObjectFactory& factory = game.widgets;
-  DrawStage* const stage = factory.stage();
-  const bool secondList = std::exchange(factory.useSecondList, list == scene_.page(0)->GetOverlayList());
-  const int32_t tag = std::exchange(factory.tag, kTag);
-  factory.SetStage(scene_.page(0)->GetStage());
-  const int code = game.controlSet.Load("SYS\\SYS_FRAM.GMP", kFirstBarControl, kPriority, false);
-  factory.SetStage(stage);
-  factory.useSecondList = secondList;
-  factory.tag = tag;
-
-  const std::vector<ResourceSetB::Item>& items = game.controlSet.items();
-  if (items.size() < kBarButtons)
-    logWarning("The bar has only " + std::to_string(items.size()) +
-               " buttons (SYS\\SYS_FRAM.GMP: " + std::to_string(code) + ")");
+  const std::vector<Weak<SurfaceObjectBase>> controls =
+      scene_.LoadControls("SYS\\SYS_FRAM.GMP", kFirstBarControl, kPriority, kTag);
+  if (controls.size() < kBarButtons)
+    logWarning("The bar has only " + std::to_string(controls.size()) + " buttons (SYS\\SYS_FRAM.GMP)");
   for (int i = 0; i < kBarButtons; ++i) {
-    SurfaceObjectBase* button =
-        i < static_cast<int>(items.size()) ? dynamic_cast<SurfaceObjectBase*>(items[i].object.get()) : nullptr;
+    SurfaceObjectBase* button = i < static_cast<int>(controls.size()) ? controls[i].get() : nullptr;
     buttons_[i] = button;
     SetButtonState(static_cast<BarButton>(i), ButtonLight::kEnabled);
     if (!button) continue;
@@ -95,10 +87,12 @@ void ButtonBar::SetButtonState(BarButton button, ButtonLight state) {
   const int index = static_cast<int>(button);
   if (index < 0 || index >= kBarButtons) return;
   states_[index] = state;
-  SurfaceObjectBase* object = buttons_[index].get();
-  if (!object) return;
-  if (auto* toggle = dynamic_cast<ToggleButton*>(object)) toggle->SetChecked(state == ButtonLight::kOn);
-  object->SetEnabled(state != ButtonLight::kDisabled);
+  if (buttons_[index]) ShowLight(*buttons_[index], state);
+}
+
+void ButtonBar::ShowLight(SurfaceObjectBase& button, ButtonLight state) {
+  if (auto* toggle = dynamic_cast<ToggleButton*>(&button)) toggle->SetChecked(state == ButtonLight::kOn);
+  button.SetEnabled(state != ButtonLight::kDisabled);
 }
 
 template <class Work>
@@ -138,42 +132,54 @@ bool ButtonBar::Covers(Point place) const {
 
 // --- What it does.
 
-int32_t ButtonBar::keyAction() const {
+ButtonBar::Choice ButtonBar::keyAction() const {
   // By the order of the bindings from kActionAutoPlay on.
   static constexpr BarButton kByBinding[] = {BarButton::kAutoPlay,   BarButton::kSave,           BarButton::kLoad,
                                              BarButton::kQuickSave,  BarButton::kQuickLoad,      BarButton::kHideWindow,
                                              BarButton::kSystemMenu, BarButton::kSettings,       BarButton::kHistory,
                                              BarButton::kSkip,       BarButton::kPreviousChoice, BarButton::kTitle};
   const int32_t binding = scene_.game.keys.FirstTriggered(kActionAutoPlay, std::size(kByBinding));
-  if (binding >= 0) return static_cast<int32_t>(kByBinding[binding - kActionAutoPlay]);
+  if (binding >= 0) return {static_cast<int32_t>(kByBinding[binding - kActionAutoPlay])};
 
   // F1 to F5 load, and save together with the key that doesn't skip.
   constexpr int32_t kF1 = 59, kF5 = 63, kLeftAlt = 56, kRightAlt = 184;
   constexpr int32_t kShift[] = {42, 54}, kControl[] = {29, 157};
   const KeyboardDevice& keyboard = scene_.game.input.keyboard;
-  if (keyboard.IsDown(kLeftAlt) || keyboard.IsDown(kRightAlt)) return -1;
+  if (keyboard.IsDown(kLeftAlt) || keyboard.IsDown(kRightAlt)) return {};
   const auto& saving = scene_.game.settings.config.skipWithControl ? kShift : kControl;
   for (int32_t key = kF1; key <= kF5; ++key) {
     if (!keyboard.IsPressed(key)) continue;
     const bool saves = keyboard.IsDown(saving[0]) || keyboard.IsDown(saving[1]);
-    return static_cast<int32_t>(saves ? BarButton::kQuickSave : BarButton::kQuickLoad);
+    return {static_cast<int32_t>(saves ? BarButton::kQuickSave : BarButton::kQuickLoad), key - kF1};
   }
-  return -1;
+  return {};
 }
 
 BarResult ButtonBar::BarAction(int32_t action) {
   Game& game = scene_.game;
   RunRecord& run = scene_.state.run;
+  int32_t slot = SaveSlots::kNewest;
   if (action < 0) {
     if (run.autoPlay && game.settings.config.rightClickEndsAutoPlay && game.input.mouse.IsPressed(MouseInput::kRight)) {
       scene_.run.SetAutoPlay(false);
       return BarResult::kKeepWaiting;
     }
-    action = keyAction();
-    if (action < 0) return BarResult::kNothing;
+    const Choice choice = keyAction();
+    if (choice.action < 0) return BarResult::kNothing;
+    action = choice.action;
+    slot = choice.slot;
   }
   if (action < kBarButtons && states_[action] == ButtonLight::kDisabled) return BarResult::kNothing;
   switch (static_cast<BarButton>(action)) {
+    case BarButton::kQuickSave:
+      return quickSave(slot);
+    case BarButton::kQuickLoad:
+      return quickLoad(slot);
+    case BarButton::kPreviousChoice:
+      return previousChoice();
+    case BarButton::kSave:
+    case BarButton::kLoad:
+      return openSaveScreen(action == static_cast<int32_t>(BarButton::kSave));
     case BarButton::kSkip:
       game.channels.PlayChannel(kSystemSound, false);
       scene_.run.SetSkip(!run.skipToChoice);
@@ -182,30 +188,124 @@ BarResult ButtonBar::BarAction(int32_t action) {
       game.channels.PlayChannel(kSystemSound, false);
       scene_.run.SetAutoPlay(!run.autoPlay);
       return BarResult::kKeepWaiting;
-    case BarButton::kHideWindow:
-      return hideWindow();
-    case BarButton::kSave:
-    case BarButton::kLoad:
-      return openSaveScreen(action == static_cast<int32_t>(BarButton::kSave));
     case BarButton::kSettings:
       return openSettings();
-    default: {
-      static constexpr const char* kScreens[] = {"quick saves",
-                                                 "quick loading",
-                                                 "the way back to the previous choice",
-                                                 "",
-                                                 "",
-                                                 "",
-                                                 "",
-                                                 "the text history",
-                                                 "",
-                                                 "",
-                                                 "the system menu",
-                                                 "the question before the title"};
-      if (action < static_cast<int32_t>(std::size(kScreens))) logMissing(kScreens[action]);
+    case BarButton::kHideWindow:
+      return hideWindow();
+    case BarButton::kTitle:
+      return toTitle();
+    case BarButton::kSystemMenu:
+      return openSystemMenu();
+    default:
       return BarResult::kKeepWaiting;
-    }
   }
+}
+
+BarResult ButtonBar::openSystemMenu() {
+  scene_.run.BeginMenuPause();
+  const int32_t chosen = SystemMenu(scene_).Run();
+  scene_.run.EndMenuPause();
+  if (chosen == SystemMenu::kUnwinds) return BarResult::kUnwinds;
+  if (chosen == SystemMenu::kNothing) return BarResult::kKeepWaiting;
+  return chosen == SystemMenu::kQuit ? quit() : BarAction(chosen);
+}
+
+// --- Questions, and what leaves the scene.
+
+std::optional<BarResult> ButtonBar::ask(const std::string& text, bool underPointer) {
+  constexpr int32_t kQuestionSound = 1;
+  scene_.game.channels.PlayChannel(kQuestionSound, false);
+  scene_.run.BeginMenuPause();
+  const int answer = scene_.game.messageBox.ShowModal(
+      {.kind = MessageBoxWindow::Kind::kOkCancel, .text = text, .underPointer = underPointer});
+  scene_.run.EndMenuPause();
+  if (answer == MessageBoxWindow::kYes) return std::nullopt;
+  return answer == MessageBoxWindow::kUnwinds ? BarResult::kUnwinds : BarResult::kKeepWaiting;
+}
+
+BarResult ButtonBar::leave(SceneExit exit) {
+  scene_.run.Leave(exit);
+  return BarResult::kLeaves;
+}
+
+BarResult ButtonBar::previousChoice() {
+  if (scene_.game.settings.config.confirmBackToChoice) {
+    if (const auto refused = ask(sjis("前の選択肢に戻ります。\nよろしいですか？"), true)) return *refused;
+  }
+  return leave(SceneExit::kPreviousChoice);
+}
+
+BarResult ButtonBar::toTitle() {
+  if (!scene_.game.window.IsMenuCommandEnabled(MenuCommand::kTitle)) return BarResult::kKeepWaiting;
+  if (const auto refused = ask(sjis("タイトルに戻ります。\nよろしいですか？"), true)) return *refused;
+  return leave(SceneExit::kTitle);
+}
+
+BarResult ButtonBar::quit() {
+  constexpr uint32_t kTime = 1000;
+  if (const auto refused = ask(sjis("ゲームを終了します。\nよろしいですか？"), true)) return *refused;
+  Game& game = scene_.game;
+  if (game.settings.config.fadeOutOnQuit) {
+    PlayBgmByNumber(game, 0, kTime, true);
+    scene_.transitions.FadeScreen(false, kTime);
+  }
+  game.stop.Quit();
+  return BarResult::kUnwinds;
+}
+
+// --- Quick saves. The function keys have slots of their own.
+
+namespace {
+
+constexpr uint32_t kNoticeSoon = 100;
+
+std::string named(const char* text, int32_t slot) {
+  constexpr const char* kDigits[] = {"１", "２", "３", "４", "５"};
+  std::string message = text;
+  if (const size_t at = message.find("%s"); at != std::string::npos) message.replace(at, 2, kDigits[slot]);
+  return sjis(message);
+}
+
+}  // namespace
+
+BarResult ButtonBar::quickSave(int32_t slot) {
+  Game& game = scene_.game;
+  const bool saved = game.saves.SaveSlotFile(SaveSlots::kQuick, slot) == 0;
+  game.messageBox.ShowNotice(!saved     ? sjis("クイックセーブに失敗しました")
+                             : slot < 0 ? sjis("クイックセーブを実行しました")
+                                        : named("スロット%sにセーブしました", slot),
+                             kNoticeSoon);
+  return BarResult::kKeepWaiting;
+}
+
+// Only notes the file: the scripts load it once the scene has ended.
+BarResult ButtonBar::quickLoad(int32_t slot) {
+  constexpr uint32_t kNoticeLater = 850;  // when the loaded scene is there
+  constexpr int32_t kLoadSound = 0;
+  Game& game = scene_.game;
+  SaveSlots& saves = game.saves;
+  const AppConfig& config = game.settings.config;
+  const auto refuse = [&](const std::string& why) {
+    game.messageBox.ShowNotice(why, kNoticeSoon);
+    return BarResult::kKeepWaiting;
+  };
+  std::string path, caption;
+  if (saves.SlotFilePath(path, SaveSlots::kQuick, slot) != 0) {
+    return refuse(slot < 0 ? sjis("クイックセーブデータは存在しません")
+                           : named("スロット%sにデータは存在しません", slot));
+  }
+  if (saves.CheckSlotFile(path) != 0) return refuse(sjis("セーブデータを読み込めません"));
+  if (config.confirmLoading) {
+    saves.GetSlotCaption(caption, SaveSlots::kQuick, slot, SaveSlots::Separator::kLine);
+    if (const auto refused = ask(caption + sjis("をロードしますか？"), false)) return *refused;
+    game.channels.PlayChannel(kLoadSound, false);
+  } else {
+    game.messageBox.ShowNotice(
+        slot < 0 ? sjis("クイックロードを実行しました") : named("スロット%sからロードしました", slot),
+        config.noWaits ? kNoticeSoon : kNoticeLater);
+  }
+  saves.pendingFile = path;
+  return leave(SceneExit::kLoaded);
 }
 
 // The scene itself may have hidden the text of the last page.
@@ -250,8 +350,8 @@ BarResult ButtonBar::openSaveScreen(bool save) {
   const int result = scene_.interpreter.RunSobScript("SaveLoad");
   if (result == kSceneUnwinds) return BarResult::kUnwinds;
   if (result == kSceneOk && links.saveScreenResult && memory.word(links.saveScreenResult) == kLoaded) {
-    scene_.run.Leave(SceneExit::kLoaded);
-    return BarResult::kLeaves;
+    scene_.game.messageBox.CancelNotice();
+    return leave(SceneExit::kLoaded);
   }
   scene_.run.EndMenuPause();
   return BarResult::kKeepWaiting;

@@ -4,6 +4,8 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
+#include <string>
 
 #include "display/images/dib_surface.h"
 #include "objects/compositor/sprite.h"
@@ -14,6 +16,7 @@ namespace vn {
 class NvsScene;
 class SpFadeEffect;
 class SurfaceObjectBase;
+enum class SceneExit : int;
 
 enum class BarButton : int32_t {
   kQuickSave = 0,
@@ -59,6 +62,7 @@ class ButtonBar {
 
   void SetButtonState(BarButton button, ButtonLight state);
   ButtonLight state(BarButton button) const { return states_[static_cast<int>(button)]; }
+  static void ShowLight(SurfaceObjectBase& button, ButtonLight state);
   bool shown() const { return shown_; }
   void ShowButtonBar(bool show, bool fade);
   void SetOpacity(uint8_t opacity);
@@ -71,9 +75,23 @@ class ButtonBar {
   BarResult BarAction(int32_t action);
 
  private:
-  int32_t keyAction() const;  // a BarButton, or -1
+  // What the keys say. F1 to F5 name a slot of their own.
+  struct Choice {
+    int32_t action = -1;  // a BarButton; -1: nothing
+    int32_t slot = -1;
+  };
+  Choice keyAction() const;
   bool textStands() const;
   int bringBack(bool text, uint32_t milliseconds);  // what was hidden for a while. 0; -1 unwind
+  // The question is asked within the game's picture. Nothing: the player has said yes.
+  std::optional<BarResult> ask(const std::string& text, bool underPointer);
+  BarResult leave(SceneExit exit);
+  BarResult quickSave(int32_t slot);
+  BarResult quickLoad(int32_t slot);
+  BarResult previousChoice();
+  BarResult toTitle();
+  BarResult openSystemMenu();
+  BarResult quit();
   BarResult hideWindow();
   BarResult openSaveScreen(bool save);
   BarResult openSettings();

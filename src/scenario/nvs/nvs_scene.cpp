@@ -70,6 +70,23 @@ DrawList* NvsScene::windowList() const {
   return screen_->GetOverlayList() ? screen_->GetOverlayList() : &screen_->GetStage()->mainList;
 }
 
+std::vector<Weak<SurfaceObjectBase>> NvsScene::LoadControls(std::string_view layout, int32_t firstId, uint32_t priority,
+                                                            int32_t tag) {
+  GraphicObjectFactory& factory = game.widgets;
+  DrawStage* const stage = factory.stage();
+  const bool secondList = std::exchange(factory.useSecondList, windowList() == page(0)->GetOverlayList());
+  const int32_t tagBefore = std::exchange(factory.tag, tag);
+  factory.SetStage(page(0)->GetStage());
+  game.controlSet.Load(layout, firstId, priority, false);
+  factory.SetStage(stage);
+  factory.useSecondList = secondList;
+  factory.tag = tagBefore;
+  std::vector<Weak<SurfaceObjectBase>> controls;
+  for (const ResourceSetB::Item& item : game.controlSet.items())
+    controls.emplace_back(dynamic_cast<SurfaceObjectBase*>(item.object.get()));
+  return controls;
+}
+
 void ShowSceneError(const Game& game, const std::string& text) {
   BoxRequest request{.title = {}, .text = text, .icon = Icon::kError};
   game.platform.dialogs().box(request);

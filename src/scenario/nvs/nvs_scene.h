@@ -13,6 +13,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "scenario/nvs/backlog_list.h"
 #include "scenario/nvs/button_bar.h"
@@ -34,6 +35,7 @@ class DrawList;
 class SceneOverlayCanvas;
 class ScenePlainCanvas;
 class StageCanvas;
+class SurfaceObjectBase;
 struct SavedScene;
 
 class NvsScene {
@@ -64,6 +66,10 @@ class NvsScene {
   StageCanvas* page(int which) const;
   // Where windows, choices and the bar stand: over the pages and their transitions. Null as above.
   DrawList* windowList() const;
+  // The controls of a layout file, there and in the control layer. They report numbers from `firstId` on, and go with
+  // all others of the tag.
+  std::vector<Weak<SurfaceObjectBase>> LoadControls(std::string_view layout, int32_t firstId, uint32_t priority,
+                                                    int32_t tag);
 
   Game& game;
   SceneState state;

@@ -70,13 +70,14 @@ int NvsTextWindow::ShowPage(uint32_t characterTime, bool newPage) {
   if (depth() > (vertical_ ? GetWidth() : GetHeight()))
     logWarning("A page has more lines than its window: " + std::string(cutToBytes(text.characters, 60)));
   const int32_t width = GetWidth(), height = GetHeight();
-  const bool aside = characterTime != 0 && text_.Create(width, height, 32, kPlainSurface) == 0 &&
+  const bool aside = text_.Create(width, height, 32, kPlainSurface) == 0 &&
                      behind_.CreateLike(&canvas(), kPlainSurface) == 0 &&
                      part_.Create(width, height, 32, kPlainSurface) == 0;
   write(text, aside ? text_ : canvas());
   reveal_ = aside ? Reveal::kWaits : Reveal::kIdle;
   shown_ = 0;
   duration_ = characterTime * static_cast<uint32_t>(written_);
+  if (characterTime == 0) FinishPage();  // it looks the same either way
   sprite().SetDirty(true);
   return 0;
 }
@@ -108,12 +109,11 @@ void NvsTextWindow::layOut(const Text& text, bool newPage) {
 void NvsTextWindow::write(const Text& text, DibSurface& target) {
   pass_ = Pass::kWrite;
   walk(text, target);
-  owner_.ResetFonts();
 }
 
 void NvsTextWindow::walk(const Text& text, DibSurface& target) {
   target_ = &target;
-  owner_.ResetFonts();
+  owner_.BeginPage();
   Refresh();
   ClearIndent();
   lastCharacter_ = 0;
@@ -207,7 +207,6 @@ int32_t NvsTextWindow::depth() const {
 Size NvsTextWindow::Measure(std::string_view text) {
   CarriageReturn(false);
   layOut(Text(text), true);
-  owner_.ResetFonts();
   if (written_ == 0) return {};
   int32_t length = 0;
   for (const Line& line : lines_) length = std::max(length, line.end);

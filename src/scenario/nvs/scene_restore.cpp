@@ -111,29 +111,10 @@ void restoreWindows(NvsScene& scene, SavedScene& saved) {
   if (saved.state.run.waiting) scene.run.SetPendingVoice(saved.page.voice.view());
 }
 
-// --- The whole screen comes up from black.
-
-int fadeIn(NvsScene& scene) {
-  constexpr uint32_t kTime = 500;
-  constexpr int kPicturesOnly = 0;
-  StageCanvas* screen = scene.page(0);
-  StageCanvas* next = scene.page(1);
-  if (!screen || !next || !screen->GetStage()) return kSceneOk;
-  screen->GetStage()->ComposeInto(next->GetSurface(), 0, 0, true);
-  screen->GetSurface()->FillArgb(0);
-  const bool enabled = screen->SetStageEnabled(false);
-  const int result = scene.transitions.CrossFadeToPage(kTime, kPicturesOnly, SceneRun::kAtOnce);
-  screen->SetStageEnabled(enabled);
-  for (StageCanvas* canvas : {screen, next}) {
-    if (canvas->GetStage()) canvas->GetStage()->InvalidateAll();
-  }
-  return result == kWaitUnwinds ? kSceneUnwinds : kSceneOk;
-}
-
 }  // namespace
 
 int NvsScene::RestoreAfterLoad(SavedScene& saved) {
-  constexpr uint32_t kMusicFade = 1000;
+  constexpr uint32_t kMusicFade = 1000, kFade = 500;
   const AppConfig& config = game.settings.config;
   Appearance appearance;
   restoreSprites(*this, appearance);
@@ -152,7 +133,13 @@ int NvsScene::RestoreAfterLoad(SavedScene& saved) {
   const bool fades = !appearance.byItself && !config.noWaits;
   PlayBgmByNumber(game, saved.state.run.musicNumber, fades ? kMusicFade : 0, !saved.state.run.musicOnce);
   if (!config.hideBar) bar.ShowButtonBar(!config.hideFrameAtBottom, false);
-  return fades ? fadeIn(*this) : kSceneOk;
+  if (!fades) return kSceneOk;
+  // What the player is told goes on when he can see it.
+  TimedTask* notice = game.messageBox.RunningNotice();
+  if (notice) notice->Pause(now());
+  const int result = transitions.FadeScreen(true, kFade);
+  if (game.messageBox.RunningNotice()) game.messageBox.RunningNotice()->Resume(now());
+  return result == kWaitUnwinds ? kSceneUnwinds : kSceneOk;
 }
 
 }  // namespace vn

@@ -185,6 +185,25 @@ int SceneTransitions::CrossFadeToPage(uint32_t duration, int pageMode, unsigned 
   return cut ? kWaitCut : kWaitOver;
 }
 
+int SceneTransitions::FadeScreen(bool in, uint32_t duration) {
+  constexpr int kPicturesOnly = 0;
+  FinishScreenTransition();
+  StageCanvas* screen = scene_.page(0);
+  StageCanvas* next = scene_.page(1);
+  if (!screen || !next || !screen->GetStage()) return 1;
+  screen->GetStage()->ComposeInto((in ? next : screen)->GetSurface(), 0, 0, true);
+  (in ? screen : next)->GetSurface()->FillArgb(0);
+  const bool enabled = screen->SetStageEnabled(false);
+  const int result = CrossFadeToPage(duration, kPicturesOnly, in ? unsigned{SceneRun::kAtOnce} : 0);
+  if (!in && result != kWaitUnwinds) screen->GetSurface()->FillArgb(0);
+  if (!in) return result;
+  screen->SetStageEnabled(enabled);
+  for (StageCanvas* canvas : {screen, next}) {
+    if (canvas->GetStage()) canvas->GetStage()->InvalidateAll();
+  }
+  return result;
+}
+
 void SceneTransitions::prepareColor(uint32_t color, int page) {
   scene_.layers.SetBackgroundColor(color, page);
   scene_.layers.ClearLayerPage(page, -1);

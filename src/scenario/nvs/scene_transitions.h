@@ -41,6 +41,7 @@ class SceneTransitions {
 
   // --- Fades that wait for their end. 0; 1 cut short; -1 unwind.
   int CrossFadeToPage(uint32_t duration, int pageMode, unsigned cutShortBy);  // a SceneRun::Hurry
+  int FadeScreen(bool in, uint32_t duration);  // all that is seen, from black or to it; 1: there is no screen
   int FlashColor(uint32_t duration, uint32_t color);
   int FadeThroughColorTo(std::string_view image, uint32_t duration, uint32_t color);  // 2 no such image
   int RedrawScreen();                                                                 // 0; 1 there is none

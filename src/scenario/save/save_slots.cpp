@@ -45,10 +45,7 @@ std::string SaveSlots::pathOf(int32_t page, int32_t slot) const {
 }
 
 int SaveSlots::SlotFilePath(std::string& path, int32_t page, int32_t slot) const {
-  const auto exists = [&](int32_t number) {
-    path = pathOf(page, number);
-    return FileExists(game_.files, path);
-  };
+  const auto exists = [&](int32_t number) { return game_.files.FindFile(path, pathOf(page, number)) == 0; };
   if (slot >= 0) return exists(slot) ? 0 : 3;
   const Ring* ring = ringOf(page);
   if (!ring) return 3;
@@ -118,15 +115,16 @@ int SaveSlots::takePicture(Bytes& pixels) const {
   const std::string name =
       inScene ? std::string(game_.scene->state.backgrounds[0].imageName.view()) : textAt(pictureName);
   DibSurface small, copy;
-  const bool prepared =
-      !name.empty() && small.LoadImage(game_.images, "SYS\\_" + GetFileNamePart(name, true), kPlainSurface) == 0;
+  std::string path;
+  const bool prepared = !name.empty() &&
+                        game_.files.FindFileAnywhere(path, "SYS\\_" + GetFileNamePart(name, true)) <= 0 &&
+                        small.LoadImage(game_.images, path, kPlainSurface) == 0;
   DibSurface* whole = &small;
   if (!prepared) {
     constexpr uint8_t kButId = 2;
-    constexpr int32_t kNotInPictures = -1;
     if (copy.Create(shown->GetWidth(), shown->GetHeight(), 32, kPlainSurface) != 0) return kNoCopy;
     const bool withWindows = game_.settings.config.composeOpaque == 0;
-    shown->GetStage()->ComposeInto(&copy, kButId, kNotInPictures, withWindows);
+    shown->GetStage()->ComposeInto(&copy, kButId, kNotInSaves, withWindows);
     whole = &copy;
   }
   const Size size = SaveHeader::kPicture;

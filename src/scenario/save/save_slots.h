@@ -21,6 +21,8 @@ class StageCanvas;
 struct Game;
 struct SavedScene;
 
+constexpr int32_t kNotInSaves = -1;  // the id of sprites that their pictures leave out
+
 class SaveSlots {
  public:
   static constexpr int32_t kAutomatic = 10, kQuick = 11;  // pages

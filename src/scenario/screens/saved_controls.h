@@ -1,0 +1,23 @@
+// Puts the controls of the screen aside while another screen is open, and brings them back however that ends.
+#pragma once
+
+#include "objects/widgets/control_layer.h"
+
+namespace vn {
+
+class SavedControls {
+ public:
+  explicit SavedControls(ControlLayer& layer) : layer_(layer), saved_(layer.SaveChildren() == 0) {
+    layer_.TakeActivatedId();
+  }
+  ~SavedControls() {
+    if (saved_) layer_.RestoreChildren();
+  }
+  SavedControls(const SavedControls&) = delete;
+
+ private:
+  ControlLayer& layer_;
+  const bool saved_;
+};
+
+}  // namespace vn
