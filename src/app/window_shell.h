@@ -54,6 +54,8 @@ class WindowShell : public WindowCommands {
   std::vector<MenuItem> menuItems() const;
   void updateMenu();
   void run(WindowCommand command);
+
+  // --- window_questions.cpp
   void askToClose();
   void askForTitle();
   bool ask(SystemDialog dialog, const std::string& question);

@@ -103,14 +103,4 @@ int PriorityRegistry::DrawAll(PixelSurface& target, const Rect& area) {
   return result;
 }
 
-int PriorityRegistry::FirstNonZero() {
-  int first = 0;
-  forEach([&](RegistryMember& member) {
-    const int result = member.Restore();
-    if (first == 0) first = result;
-    return true;
-  });
-  return first;
-}
-
 }  // namespace vn

@@ -37,7 +37,6 @@ class RegistryMember : public Watched {
   // Draws onto the display's surface, inside `area`; 0 also when hidden. Any other result keeps the members behind this
   // one from being drawn in this frame.
   virtual int Draw(PixelSurface& target, const Rect& area) = 0;
-  virtual int Restore() = 0;  // makes again what must be made after the display's surfaces were; 0 when done
 
   PriorityRegistry* registry() const { return registry_; }
 
@@ -71,7 +70,6 @@ class PriorityRegistry {
   // Shows or hides the members of that priority and tag.
   void CallAll(bool visible, uint32_t priority, int32_t tag);
   int DrawAll(PixelSurface& target, const Rect& area);  // the first result that is not 0, where it stops
-  int FirstNonZero();                                   // restores all members; the first result that is not 0
 
   size_t size() const { return entries_.size(); }
 

@@ -87,8 +87,7 @@ struct WindowEvent {
 struct MenuItem {
   int32_t id = 0;  // 0 with a title opens a sub-menu; 0 without one is a separating line
   std::string title;
-  std::string shortcut;  // as shown behind the title
-  bool enabled = true, checked = false;
+  bool enabled = true;
   std::vector<MenuItem> items;
 };
 
@@ -103,7 +102,7 @@ struct WindowOptions {
   Size client;                    // without the menu bar
   std::optional<Point> position;  // of the client area on the desktop; else in the middle of the work area
   // Most desktops offer the largest form only for windows that can be resized: `canMaximise` makes it resizable, too.
-  bool resizable = false, canMinimise = true, canMaximise = false;
+  bool resizable = false, canMaximise = false;
 };
 
 enum class Filter : uint8_t { kNearest, kLinear };
@@ -124,7 +123,6 @@ class Window {
   // close().
   virtual bool callOnWindowThread(const std::function<void()>& work) = 0;
 
-  virtual void setTitle(const std::string& title) = 0;
   virtual void setIcon(const CursorImage& image) = 0;
   virtual void setClientSize(Size client) = 0;
   virtual Size clientSize() const = 0;
@@ -133,7 +131,6 @@ class Window {
   virtual void raise() = 0;
   virtual bool active() const = 0;
   virtual bool minimised() const = 0;
-  virtual void minimise() = 0;
   // The whole monitor (an index into monitors(); -1 is the window's own), the picture scaled; false when refused, and
   // then nothing has changed.
   virtual bool setFullScreen(bool on, int32_t monitor) = 0;
@@ -143,7 +140,6 @@ class Window {
   // The bar above the client area; in full screen it shows over the picture on Alt, F10 or at the top edge.
   virtual void setMenu(std::vector<MenuItem> items) = 0;
   virtual void showMenu(bool on) = 0;
-  virtual void openMenuAt(Point position, std::vector<MenuItem> items) = 0;  // a pop-up; answers with kMenu
   virtual void setMenuDelay(uint32_t) {}  // milliseconds that the pointer rests at the top edge before the bar shows
   virtual void setMenuKeys(MenuKeys) {}
   virtual bool menuOpen() const { return false; }  // the player is in the menu, which then has keys and pointer
@@ -155,7 +151,6 @@ class Window {
   // wait.
   virtual bool present(int32_t blanks) = 0;
   virtual void setFilter(Filter filter) = 0;
-  virtual void setBarColor(uint32_t color) = 0;
   virtual Rect pictureArea() const = 0;  // where the picture lies in the client area, bars left out
   virtual int32_t refreshRate() const = 0;
   virtual std::vector<uint32_t> shownPicture() const = 0;  // read back, at the picture's size

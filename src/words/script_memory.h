@@ -76,8 +76,8 @@ class ScriptMemory {
   // A block that holds the text; the caller releases it.
   Address publish(std::string_view text);
 
-  // The interpreter adds addresses to this after its own check against limit(). Behind the limit follow kTail zero bytes
-  // that can be read, so that code which runs off the end needs no check of its own.
+  // The interpreter adds addresses to this after its own check against limit(). Behind the limit follow kTail zero
+  // bytes that can be read, so that code which runs off the end needs no check of its own.
   uint8_t* base() const { return base_; }
   static constexpr uint32_t kTail = 4096;
 
@@ -111,7 +111,6 @@ class ScriptBlock {
   }
   Address address() const { return address_; }
   explicit operator bool() const { return address_ != 0; }
-  Address detach() { return std::exchange(address_, 0); }
 
  private:
   ScriptMemory* memory_ = nullptr;

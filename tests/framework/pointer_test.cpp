@@ -89,7 +89,7 @@ TEST_F(Pointer, TellsBarsAndEdgesOfTheFullScreen) {
 TEST_F(Pointer, IsAwayWhileTheWindowIsMinimised) {
   putAt(5, 5);
   update();
-  platform->window().minimise();
+  platform->put({.kind = WindowEvent::kMinimised});
   EXPECT_FALSE(update());
   EXPECT_EQ(pointer.position(), (Point{-1, -1}));
 }

@@ -12,7 +12,6 @@ class Member : public StillMember {
  public:
   explicit Member(std::string& calls, char name) : calls_(calls), name_(name) {}
   int Draw(PixelSurface&, const Rect&) override { return call(); }
-  int Restore() override { return call(); }
 
   int result = 0;
   std::unique_ptr<Member> victim;  // goes when this one is called
@@ -30,8 +29,12 @@ class Member : public StillMember {
 struct PriorityRegistryTest : testing::Test {
   std::string order() {
     calls.clear();
-    registry.FirstNonZero();
+    draw();
     return calls;
+  }
+  int draw() {  // nobody looks at the surface here
+    alignas(16) std::byte surface[16];
+    return registry.DrawAll(reinterpret_cast<PixelSurface&>(surface), {});
   }
   std::string calls;
   PriorityRegistry registry;
@@ -63,12 +66,9 @@ TEST_F(PriorityRegistryTest, MembersMayGoWhileTheyAreCalled) {
   registry.AddAfterEqual(&c, 6, 0);
   EXPECT_EQ(order(), "abc");
   b.result = 2;
-  EXPECT_EQ(registry.FirstNonZero(), 2);
   calls.clear();
-  // Whoever cannot be drawn hides those behind it. Nobody looks at the surface here.
-  alignas(16) std::byte surface[16];
-  EXPECT_EQ(registry.DrawAll(reinterpret_cast<PixelSurface&>(surface), {}), 2);
-  EXPECT_EQ(calls, "ab");
+  EXPECT_EQ(draw(), 2);
+  EXPECT_EQ(calls, "ab") << "whoever cannot be drawn hides those behind it";
 }
 
 }  // namespace

@@ -20,7 +20,6 @@ struct StillMember : RegistryMember {
   bool Intersects(const RegistryMember&) const override { return false; }
   bool GetBounds(Rect&) const override { return false; }
   int Draw(PixelSurface&, const Rect&) override { return 0; }
-  int Restore() override { return 0; }
   Point place;
 };
 

@@ -17,7 +17,7 @@
 namespace vn {
 namespace {
 
-constexpr uint32_t kSky = 0x3060C0, kSun = 0xFFE010, kBars = 0x102030, kMarkedButton = 0x2F6FB2;
+constexpr uint32_t kSky = 0x3060C0, kSun = 0xFFE010, kMarkedButton = 0x2F6FB2;
 constexpr Size kPicture{320, 240};
 
 class SdlWindowTest : public testing::Test {
@@ -40,7 +40,6 @@ class SdlWindowTest : public testing::Test {
     ASSERT_TRUE(window().open(options));
     window().setPictureSize(kPicture);
     window().setFilter(Filter::kNearest);
-    window().setBarColor(kBars);
     std::vector<uint32_t> pixels(kPicture.width * kPicture.height, kSky);
     for (int y = 220; y < 240; ++y) std::fill_n(pixels.begin() + y * kPicture.width + 300, 20, kSun);
     const Rect all{0, 0, kPicture.width, kPicture.height};
@@ -68,7 +67,7 @@ TEST_F(SdlWindowTest, ScalesThePictureBetweenBarsInEverySize) {
   EXPECT_EQ(window().pictureArea(), (Rect{160, 0, 480, 240}));
   EXPECT_EQ(screen_.waitForColor(kSun), (Rect{560, 320, 580, 340}));
   EXPECT_EQ(screen_.find(kSky), (Rect{260, 100, 580, 340}));
-  EXPECT_EQ(screen_.find(kBars), (Rect{100, 100, 740, 340}));
+  EXPECT_EQ(screen_.pixel({110, 110}), 0u);
 
   screen_.act("getwindowfocus windowsize 640 600");
   ASSERT_TRUE(next(WindowEvent::kResized));
@@ -108,12 +107,8 @@ TEST_F(SdlWindowTest, FillsTheMonitorAndReturns) {
 
 TEST_F(SdlWindowTest, TheMenuBarAddsToTheWindowAndTellsWhatWasChosen) {
   openWithPicture({320, 240});
-  window().setMenu({{0,
-                     sjis("ゲーム(&G)"),
-                     "",
-                     true,
-                     false,
-                     {{7, sjis("セーブ")}, {8, sjis("ロード"), "", false}, {9, sjis("終了(&Q)")}}}});
+  window().setMenu(
+      {{0, sjis("ゲーム(&G)"), true, {{7, sjis("セーブ")}, {8, sjis("ロード"), false}, {9, sjis("終了(&Q)")}}}});
   EXPECT_EQ(window().clientSize(), (Size{320, 240}));
   window().present(0);
   const Rect sky = screen_.waitForColor(kSky);

@@ -55,7 +55,7 @@ int play(Platform& platform, const std::vector<std::string>& arguments) {
         voices.push_back(platform.mixer().createVoice(tone, false));
         voices.back()->play(false);
       }
-      if (event.kind == WindowEvent::kText) window.setTitle(event.text);
+      if (event.kind == WindowEvent::kText) logInfo(event.text);
       if (event.kind == WindowEvent::kKeyDown) window.setTextInput(true, {});
       BoxRequest question{.title = "", .text = sjis("終了\nしますか"), .buttons = Buttons::kYesNo};
       if (event.kind == WindowEvent::kClose) running = !platform.dialogs().box(question);
@@ -162,7 +162,7 @@ TEST_F(RehearsalTest, RepeatsItselfExactlyUnderLoad) {
   EXPECT_FALSE(std::filesystem::exists(home.path() + "/game/save.dat")) << "the game stays untouched";
   EXPECT_EQ(text("first/events.txt"),
             "0\ttitle\t練習\n"
-            "316\ttitle\t山田\n"
+            "316\tlog\t山田\n"
             "1016\tdialog\t終了\\nしますか\tno\n"
             "1516\tdialog\t終了\\nしますか\tyes\n"
             "1580\tend\t7\n")

@@ -14,7 +14,6 @@ class BitmapBase : public EngineBitmap {
   uint8_t* GetRowPointer(int32_t y) override;
   uint32_t GetColorKey() const override { return colorKey_; }
   int ClearColorKey() override;
-  int Restore(bool) override { return 0; }
   bool SetClipRect(const Rect* rect) override;
   Rect GetClipRect() const override { return clip_; }
   bool ClipToClip(Rect& rect) const override;

@@ -40,7 +40,6 @@ class EngineBitmap : public Watched {
   virtual int SetColorKeyAt(int32_t x, int32_t y) = 0;
   virtual uint32_t GetColorKey() const = 0;  // 0x00RRGGBB or a palette index; kNoColorKey for none
   virtual int ClearColorKey() = 0;
-  virtual int Restore(bool onlyIfLost) = 0;
   virtual bool SetClipRect(const Rect* rect) = 0;  // null: everything; an empty one is refused
   virtual Rect GetClipRect() const = 0;            // always inside the picture
   virtual bool ClipToClip(Rect& rect) const = 0;   // false when nothing is left

@@ -78,7 +78,6 @@ class StageCanvas : public FrameSource, public DibSurfaceHolder {
   int SetColorKeyAt(int32_t x, int32_t y) override { return picture_.SetColorKeyAt(x, y); }
   uint32_t GetColorKey() const override { return picture_.GetColorKey(); }
   int ClearColorKey() override { return picture_.ClearColorKey(); }
-  int Restore(bool) override { return 0; }
   bool SetClipRect(const Rect* rect) override { return picture_.SetClipRect(rect); }
   Rect GetClipRect() const override { return picture_.GetClipRect(); }
   bool ClipToClip(Rect& rect) const override { return picture_.ClipToClip(rect); }

@@ -9,11 +9,7 @@
 namespace vn {
 
 // Work that another thread hands to the window thread and waits for.
-struct OfflineWindow::Call {
-  const std::function<void()>& work;
-  bool done = false;
-  Event ended{false};
-};
+;
 
 OfflineWindow::OfflineWindow(const OfflineOptions& options, Report report)
     : desktop_(options.desktop), hasDisplay_(options.hasDisplay), report_(std::move(report)) {}
@@ -71,11 +67,13 @@ bool OfflineWindow::open(const WindowOptions& options) {
   if (!hasDisplay_) return false;
   ScopedHold hold(lock_);
   open_ = true;
-  closed_ = minimised_ = fullScreen_ = false;
+  minimised_ = fullScreen_ = false;
   client_ = options.client;
   position_ =
       options.position.value_or(Point{(desktop_.width - client_.width) / 2, (desktop_.height - client_.height) / 2});
-  OfflineWindow::setTitle(options.title);
+  calls_.refuse(false);
+  if (options.title != title_) report_(OfflinePlatform::Happening::kTitle, options.title, {});
+  title_ = options.title;
   put({.kind = WindowEvent::kActivated});
   return true;
 }
@@ -83,9 +81,7 @@ bool OfflineWindow::open(const WindowOptions& options) {
 void OfflineWindow::close() {
   ScopedHold hold(lock_);
   open_ = active_ = false;
-  closed_ = true;
-  for (Call* call : calls_) call->ended.set();
-  calls_.clear();
+  calls_.refuse(true);
   tellWaiting();
 }
 
@@ -117,52 +113,11 @@ bool OfflineWindow::waitForEvent(uint32_t milliseconds) {
       std::erase(waiting_, &arrived);
       const bool over = milliseconds != kForever && passed >= milliseconds;
       // What was served, or the window's end, may concern the caller as well.
-      if (!events_.empty() || over || served || closed_) return !events_.empty();
+      if (!events_.empty() || over || served || calls_.refuses()) return !events_.empty();
       waiting_.push_back(&arrived);
     }
     arrived.wait(milliseconds == kForever ? kPiece : std::min(kPiece, milliseconds - passed));
   }
-}
-
-bool OfflineWindow::callOnWindowThread(const std::function<void()>& work) {
-  Call call{work};
-  {
-    ScopedHold hold(lock_);
-    if (closed_) return false;
-    if (currentThread() != windowThread_) {
-      calls_.push_back(&call);
-      tellWaiting();
-    }
-  }
-  if (currentThread() == windowThread_) {
-    work();
-    return true;
-  }
-  call.ended.wait();
-  return call.done;
-}
-
-bool OfflineWindow::serveCalls() {
-  if (currentThread() != windowThread_) return false;
-  for (bool served = false;; served = true) {
-    Call* call;
-    {
-      ScopedHold hold(lock_);
-      if (calls_.empty()) return served;
-      call = calls_.front();
-      calls_.pop_front();
-    }
-    call->work();
-    call->done = true;
-    call->ended.set();
-  }
-}
-
-void OfflineWindow::setTitle(const std::string& title) {
-  ScopedHold hold(lock_);
-  if (title == title_) return;
-  title_ = title;
-  report_(OfflinePlatform::Happening::kTitle, title, {});
 }
 
 void OfflineWindow::setClientSize(Size client) {
@@ -200,13 +155,6 @@ bool OfflineWindow::active() const {
 bool OfflineWindow::minimised() const {
   ScopedHold hold(lock_);
   return minimised_;
-}
-
-void OfflineWindow::minimise() {
-  ScopedHold hold(lock_);
-  if (!open_ || minimised_) return;
-  put({.kind = WindowEvent::kMinimised});
-  put({.kind = WindowEvent::kDeactivated});
 }
 
 bool OfflineWindow::setFullScreen(bool on, int32_t monitor) {

@@ -5,8 +5,8 @@
 #include <bitset>
 #include <deque>
 
+#include "platform/common/window_calls.h"
 #include "platform/offline/offline.h"
-#include "platform/threads.h"
 #include "platform/window.h"
 
 namespace vn {
@@ -27,8 +27,7 @@ class OfflineWindow : public Window {
   bool isOpen() const override;
   std::vector<WindowEvent> takeEvents() override;
   bool waitForEvent(uint32_t milliseconds) override;
-  bool callOnWindowThread(const std::function<void()>& work) override;
-  void setTitle(const std::string& title) override;
+  bool callOnWindowThread(const std::function<void()>& work) override { return calls_.call(work); }
   void setIcon(const CursorImage&) override {}
   void setClientSize(Size client) override;
   Size clientSize() const override;
@@ -37,18 +36,15 @@ class OfflineWindow : public Window {
   void raise() override;
   bool active() const override;
   bool minimised() const override;
-  void minimise() override;
   bool setFullScreen(bool on, int32_t monitor) override;
   bool fullScreen() const override;
   std::vector<Monitor> monitors() override;
   void setMenu(std::vector<MenuItem>) override {}
   void showMenu(bool) override {}
-  void openMenuAt(Point, std::vector<MenuItem>) override {}
   void setPictureSize(Size size) override;
   void update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) override;
   bool present(int32_t blanks) override;
   void setFilter(Filter) override {}
-  void setBarColor(uint32_t) override {}
   Rect pictureArea() const override;
   int32_t refreshRate() const override { return kRefreshRate; }
   std::vector<uint32_t> shownPicture() const override;
@@ -68,21 +64,22 @@ class OfflineWindow : public Window {
 
  private:
   static constexpr int32_t kRefreshRate = 60;
-  struct Call;
 
-  bool serveCalls();  // of other threads, when the window thread asks; true when there was one
+  bool serveCalls() { return calls_.here() && calls_.serve(); }
   void tellWaiting();
 
   const Size desktop_;
   const bool hasDisplay_;
-  const ThreadId windowThread_ = currentThread();
+  WindowCalls calls_{[this] {
+    ScopedHold hold(lock_);
+    tellWaiting();
+  }};
   const Report report_;
 
   mutable Lock lock_;  // of all that follows
   std::deque<WindowEvent> events_;
-  std::deque<Call*> calls_;
   std::vector<Event*> waiting_;
-  bool open_ = false, closed_ = false, active_ = false, minimised_ = false, fullScreen_ = false, textInput_ = false;
+  bool open_ = false, active_ = false, minimised_ = false, fullScreen_ = false, textInput_ = false;
   std::string title_;
   Point position_;
   Size client_, picture_;

@@ -58,13 +58,6 @@ void Menu::showBar(bool on) {
   changed_ = true;
 }
 
-void Menu::openAt(Point position, std::vector<MenuItem> items) {
-  close();
-  popup_ = std::move(items);
-  levels_.push_back({&popup_, -1, position});
-  changed_ = true;
-}
-
 void Menu::openByKeyboard() {
   close();
   if (!barShown_ || items_.empty()) return;
@@ -333,16 +326,12 @@ void Menu::drawBar(ImDrawList& draw, float width) {
 
 void Menu::drawLevel(ImDrawList& draw, Level& level, Size window) {
   const int32_t em = ui.fontHeight(), rowHeight = em * 7 / 4, lineHeight = em / 2, edge = em / 4;
-  int32_t width = em * 6, shortcuts = 0, height = 2 * edge;
+  int32_t width = em * 6, height = 2 * edge;
   for (const MenuItem& item : *level.items) {
     width = std::max(width, static_cast<int32_t>(ImGui::CalcTextSize(ui.use(readTitle(item.title).text).c_str()).x));
-    if (!item.shortcut.empty()) {
-      const float text = ImGui::CalcTextSize(ui.use(toUtf8(item.shortcut)).c_str()).x;
-      shortcuts = std::max(shortcuts, static_cast<int32_t>(text) + em * 2);
-    }
     height += isLine(item) ? lineHeight : rowHeight;
   }
-  width += shortcuts + em * 4;  // a place for the tick before, one for the arrow behind
+  width += em * 3;  // with a place for the arrow behind
   const int32_t left = std::clamp(level.corner.x, 0, std::max(0, window.width - width));
   const int32_t top = std::clamp(level.corner.y, 0, std::max(0, window.height - height));
   level.box = {left, top, left + width, top + height};
@@ -366,17 +355,9 @@ void Menu::drawLevel(ImDrawList& draw, Level& level, Size window) {
     }
     const int32_t text = row.top + (rowHeight - em * 4 / 3) / 2;
     const ImU32 ink = item.enabled ? kInk : kFaint;
-    drawText(draw, item, {left + em * 2, text});
-    const auto unit = static_cast<float>(em) / 8;
-    const ImVec2 mark = point(left + em * 3 / 4, (row.top + row.bottom) / 2);
-    if (item.checked) {
-      const ImVec2 tick[] = {mark, {mark.x + unit * 2, mark.y + unit * 2}, {mark.x + unit * 6, mark.y - unit * 3}};
-      draw.AddPolyline(tick, 3, ink, 0, unit);
-    }
-    if (!item.shortcut.empty()) {
-      draw.AddText(point(row.right - em * 3 / 2 - shortcuts + em * 2, text), kFaint, toUtf8(item.shortcut).c_str());
-    }
+    drawText(draw, item, {left + em, text});
     if (!item.items.empty()) {
+      const auto unit = static_cast<float>(em) / 8;
       const ImVec2 tip = point(row.right - em * 3 / 4, (row.top + row.bottom) / 2);
       draw.AddTriangleFilled({tip.x - unit * 2.5f, tip.y - unit * 3}, {tip.x - unit * 2.5f, tip.y + unit * 3}, tip,
                              ink);

@@ -1,4 +1,4 @@
-// The menu bar and pop-up menus: a layer that draws them and follows mouse and keyboard. The window owns it, decides
+// The menu bar with its menus: a layer that draws them and follows mouse and keyboard. The window owns it, decides
 // when the bar shows, and hands over the events that concern it. Lives on the window thread.
 #pragma once
 
@@ -21,7 +21,6 @@ class Menu {
   void showBar(bool on);
   bool barShown() const { return barShown_; }
   int32_t barHeight() const { return ui.fontHeight() * 7 / 4; }
-  void openAt(Point position, std::vector<MenuItem> items);  // in window pixels
 
   bool open() const { return !levels_.empty() || keyboard_; }
   void openByKeyboard();  // the first menu of the bar
@@ -56,7 +55,7 @@ class Menu {
   Level* levelAt(Point at);
   int32_t titleAt(Point at) const;
 
-  std::vector<MenuItem> items_, popup_;
+  std::vector<MenuItem> items_;
   std::vector<Rect> titles_;   // of the bar, since it was last described
   std::vector<Level> levels_;  // open menus, the outermost first
   int32_t title_ = -1;         // marked one in the bar

@@ -137,8 +137,7 @@ bool Screen::draw(bool wait) {
   const bool visible = (state & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED)) == 0;
   const bool waits = setWaiting(wait && visible && !refused_);
 
-  SDL_SetRenderDrawColor(renderer_, static_cast<uint8_t>(barColor >> 16), static_cast<uint8_t>(barColor >> 8),
-                         static_cast<uint8_t>(barColor), 255);
+  SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);  // the bars beside the picture
   SDL_RenderClear(renderer_);
   if (SDL_Texture* texture = pictureTexture(); texture && !pictureArea.empty()) {
     const SDL_Rect place{pictureArea.left, pictureArea.top, static_cast<int>(pictureArea.width()),

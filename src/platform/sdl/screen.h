@@ -50,7 +50,6 @@ class Screen {
 
   std::vector<Ui*> layers;  // from below to above; theirs to take out before they die
   Filter filter = Filter::kLinear;
-  uint32_t barColor = 0;
   Rect pictureArea;  // in the window
 
   // Draws all once. Waits for a refresh of the display when asked to and the display does; false when it did not.

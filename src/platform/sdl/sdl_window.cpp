@@ -69,7 +69,6 @@ bool SdlWindow::open(const WindowOptions& options) {
     if (!screen_) return;
     if (menu_) screen_->layers.push_back(&menu_->ui);
     screen_->filter = filter_;
-    screen_->barColor = barColor_;
     {
       const std::lock_guard lock(mutex_);
       state_ = {};
@@ -111,12 +110,6 @@ void SdlWindow::close() {
 bool SdlWindow::isOpen() const {
   const std::lock_guard lock(mutex_);
   return state_.open;
-}
-
-void SdlWindow::setTitle(const std::string& title) {
-  run([&] {
-    if (screen_) SDL_SetWindowTitle(screen_->window(), toUtf8(title).c_str());
-  });
 }
 
 void SdlWindow::setIcon(const CursorImage& image) {
@@ -174,12 +167,6 @@ bool SdlWindow::active() const {
 bool SdlWindow::minimised() const {
   const std::lock_guard lock(mutex_);
   return state_.minimised;
-}
-
-void SdlWindow::minimise() {
-  run([&] {
-    if (screen_) SDL_MinimizeWindow(screen_->window());
-  });
 }
 
 bool SdlWindow::fullScreen() const {
@@ -270,14 +257,6 @@ void SdlWindow::showMenu(bool on) {
   });
 }
 
-void SdlWindow::openMenuAt(Point position, std::vector<MenuItem> items) {
-  run([&] {
-    if (!screen_ || items.empty()) return;
-    menu().openAt(toClient(position, picture_.size(), screen_->pictureArea), std::move(items));
-    followMenu();
-  });
-}
-
 void SdlWindow::setMenuDelay(uint32_t milliseconds) {
   run([&] { menuDelay_ = milliseconds; });
 }
@@ -343,14 +322,6 @@ void SdlWindow::setFilter(Filter filter) {
   run([&] {
     filter_ = filter;
     if (screen_) screen_->filter = filter;
-    stale_ = true;
-  });
-}
-
-void SdlWindow::setBarColor(uint32_t color) {
-  run([&] {
-    barColor_ = color;
-    if (screen_) screen_->barColor = color;
     stale_ = true;
   });
 }

@@ -8,10 +8,10 @@
 #include <condition_variable>
 #include <mutex>
 
+#include "platform/common/window_calls.h"
 #include "platform/sdl/cursors.h"
 #include "platform/sdl/menu.h"
 #include "platform/sdl/screen.h"
-#include "platform/sdl/window_calls.h"
 #include "platform/window.h"
 
 namespace vn {
@@ -39,7 +39,6 @@ class SdlWindow final : public Window {
   std::vector<WindowEvent> takeEvents() override;
   bool waitForEvent(uint32_t milliseconds) override;
   bool callOnWindowThread(const std::function<void()>& work) override { return calls_.call(work); }
-  void setTitle(const std::string& title) override;
   void setIcon(const CursorImage& image) override;
   void setClientSize(Size client) override;
   Size clientSize() const override;
@@ -48,13 +47,11 @@ class SdlWindow final : public Window {
   void raise() override;
   bool active() const override;
   bool minimised() const override;
-  void minimise() override;
   bool setFullScreen(bool on, int32_t monitor) override;
   bool fullScreen() const override;
   std::vector<Monitor> monitors() override;
   void setMenu(std::vector<MenuItem> items) override;
   void showMenu(bool on) override;
-  void openMenuAt(Point position, std::vector<MenuItem> items) override;
   void setMenuDelay(uint32_t milliseconds) override;
   void setMenuKeys(MenuKeys keys) override;
   bool menuOpen() const override;
@@ -62,7 +59,6 @@ class SdlWindow final : public Window {
   void update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) override;
   bool present(int32_t blanks) override;
   void setFilter(Filter filter) override;
-  void setBarColor(uint32_t color) override;
   Rect pictureArea() const override;
   int32_t refreshRate() const override;
   std::vector<uint32_t> shownPicture() const override { return picture_.pixels(); }
@@ -138,7 +134,6 @@ class SdlWindow final : public Window {
   Size windowedClient_;
   Point windowedPosition_{};
   Filter filter_ = Filter::kLinear;
-  uint32_t barColor_ = 0;
   bool canMaximise_ = false;
   bool menuWanted_ = true, menuHadPointer_ = false;
   MenuKeys menuKeys_;

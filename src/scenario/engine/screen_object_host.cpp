@@ -37,16 +37,6 @@ void ScreenObjectHost::DestroyAll() {
   registry_.Clear();
 }
 
-int ScreenObjectHost::RestoreObjects(bool onlyIfLost) {
-  int first = 0;
-  for (const auto& image : images) {
-    const int code = image->Restore(onlyIfLost);
-    if (first == 0) first = code;
-  }
-  const int code = registry_.FirstNonZero();
-  return first ? first : code;
-}
-
 StageCanvas* ResolveCanvas(EngineBitmap* object) { return dynamic_cast<StageCanvas*>(object); }
 
 DibSurface* ResolveSurface(EngineBitmap* object) {

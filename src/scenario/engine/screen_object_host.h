@@ -34,9 +34,6 @@ class ScreenObjectHost {
   void DestroySpritesByOwner(uint32_t owner, bool invert);
   void DestroyAll();  // but the fonts
 
-  // After the display was made anew. All are restored; the first code that is not 0.
-  int RestoreObjects(bool onlyIfLost);
-
   uint32_t objectOwner = 0;  // of images and primitives made from now on
   uint32_t spriteOwner = 0;
 

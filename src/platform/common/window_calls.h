@@ -1,11 +1,10 @@
-// Work that other threads hand to the window thread and wait for.
+// Work that other threads hand to the window thread and wait for. Every platform's window has one.
 #pragma once
 
-#include <condition_variable>
+#include <deque>
 #include <functional>
-#include <list>
-#include <mutex>
-#include <thread>
+
+#include "platform/threads.h"
 
 namespace vn {
 
@@ -14,24 +13,25 @@ class WindowCalls {
   // Made on the window thread. `wake` makes it call serve() soon; it is called from any thread.
   explicit WindowCalls(std::function<void()> wake) : wake_(std::move(wake)) {}
 
-  bool here() const { return std::this_thread::get_id() == windowThread_; }
+  bool here() const { return currentThread() == windowThread_; }
   // False, and nothing is done, while refusing.
   bool call(const std::function<void()>& work);
-  bool serve();  // true when there was something to do
+  bool serve();  // on the window thread; true when there was something to do
   // From now on, and for those that wait already.
   void refuse(bool on);
+  bool refuses() const;
 
  private:
   struct Call {
-    const std::function<void()>* work;
-    enum { kWaits, kRuns, kDone, kRefused } state = kWaits;
+    const std::function<void()>& work;
+    Event ended{};
+    bool done = false;
   };
 
-  const std::thread::id windowThread_ = std::this_thread::get_id();
+  const ThreadId windowThread_ = currentThread();
   const std::function<void()> wake_;
-  std::mutex mutex_;
-  std::condition_variable changed_;
-  std::list<Call*> calls_;
+  mutable Lock lock_;  // of what follows
+  std::deque<Call*> calls_;
   bool refusing_ = false;
 };
 

@@ -1,0 +1,46 @@
+// What the window asks the player, and what scripts ask through it.
+#include "app/game_app.h"
+#include "app/window_shell.h"
+#include "platform/encoding.h"
+
+namespace vn {
+
+bool WindowShell::ask(SystemDialog dialog, const std::string& question) {
+  openDialog_ = dialog;
+  const bool yes = ShowMessageDialog({.text = question, .question = true});
+  openDialog_ = SystemDialog::kNone;
+  return yes;
+}
+
+bool WindowShell::ShowMessageDialog(const MessageDialog& dialog) {
+  const SystemDialog before = openDialog_;
+  if (before == SystemDialog::kNone) openDialog_ = SystemDialog::kMessage;
+  BoxRequest box{.title = dialog.caption.empty() ? app_.store.texts.name : dialog.caption,
+                 .text = dialog.text,
+                 .buttons = dialog.question ? Buttons::kYesNo : Buttons::kOk,
+                 .checkBox = dialog.notice ? sjis("今後、このメッセージを表示しない") : "",
+                 .movePointer = app_.settings.screen.autoPointerMove != 0};
+  const bool agreed = app_.platform.dialogs().box(box);
+  openDialog_ = before;
+  if (dialog.notice) *dialog.notice = box.checked && (agreed || !dialog.question);
+  return agreed;
+}
+
+// While the question is open, the close button still works: what it was pressed for then has been answered.
+void WindowShell::askToClose() {
+  constexpr uint32_t kAnswered = 200;  // milliseconds
+  if (closeRefusedAt_ && now() - *closeRefusedAt_ < kAnswered) return;
+  closeRefusedAt_.reset();
+  if (ask(SystemDialog::kClose, sjis("『") + app_.store.texts.name + sjis("』\nを終了しますか？"))) {
+    app_.stop.Quit();
+  } else {
+    closeRefusedAt_ = now();
+  }
+}
+
+void WindowShell::askForTitle() {
+  if (!IsMenuCommandEnabled(MenuCommand::kTitle)) return;
+  if (ask(SystemDialog::kTitle, sjis("タイトルに戻ります。\nよろしいですか？"))) app_.stop.ReturnToTitle();
+}
+
+}  // namespace vn
