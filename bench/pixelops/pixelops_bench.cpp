@@ -128,10 +128,10 @@ void fade(benchmark::State& state, AlphaMode mode) {
   Picture to(kOpaque), first(kNoise), second(kNoise);
   compare(state, [&] { library().CrossFadeRect(to, first, second, 100, mode, {}, {}, {}, {}); });
 }
-void rule(benchmark::State& state, int32_t vagueness) {
+void rule(benchmark::State& state, int32_t vagueness, AlphaMode mode) {
   Picture to(kOpaque), first(kNoise), second(kNoise), rule(kNoise, false, 8);
   compare(state, [&] {
-    library().RuleTransitionRect(to, first, second, rule, 100, vagueness, AlphaMode::kColorOnly, {}, {}, {}, {}, {});
+    library().RuleTransitionRect(to, first, second, rule, 100, vagueness, mode, {}, {}, {}, {}, {});
   });
 }
 void convert(benchmark::State& state, Drawn<bool> (*GraphicsLibrary::*operation)(EngineBitmap&)) {
@@ -164,8 +164,10 @@ SCREEN(stretch, quadratic_filter, kSampleQuadraticFilter);
 SCREEN(fade, color, AlphaMode::kColorOnly);
 SCREEN(fade, straight_alpha, AlphaMode::kStraight);
 SCREEN(fade, additive_alpha, AlphaMode::kAdditive);
-SCREEN(rule, soft, 64);
-SCREEN(rule, softest, 512);
+SCREEN(rule, soft, 64, AlphaMode::kColorOnly);
+SCREEN(rule, softest, 512, AlphaMode::kColorOnly);
+SCREEN(rule, soft_straight_alpha, 64, AlphaMode::kStraight);
+SCREEN(rule, softest_straight_alpha, 512, AlphaMode::kStraight);
 SCREEN(convert, to_additive_alpha, &GraphicsLibrary::ConvertAlphaToAddAlpha);
 SCREEN(convert, to_straight_alpha, &GraphicsLibrary::ConvertAddAlphaToAlpha);
 SCREEN(blur, small, 3, false);

@@ -57,7 +57,9 @@ KERNEL void ruleRow(uint32_t* to, const uint32_t* first, const uint32_t* second,
   for (int32_t i = 0; i < count; ++i) {
     const int32_t r = rule[i];
     const uint32_t mixed = mix(first[i], second[i], table[r]);
-    to[i] = !switching ? mixed : r >= phase ? first[i] : r < phaseMinusVagueness ? second[i] : mixed;
+    // By masks: behind a branch the mixture would not be vectorised.
+    const uint32_t early = 0u - (r >= phase), late = 0u - (r < phase && r < phaseMinusVagueness);
+    to[i] = !switching ? mixed : (first[i] & early) | (second[i] & late) | (mixed & ~(early | late));
   }
 }
 

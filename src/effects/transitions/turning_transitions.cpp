@@ -1,4 +1,6 @@
 // Transitions that squeeze, zoom and turn the pictures.
+#include <cmath>
+
 #include "base/trig.h"
 #include "display/images/library_operations.h"
 #include "effects/transitions/built_in_transitions.h"
@@ -11,21 +13,30 @@ namespace vn {
 
 namespace {
 
-// Frames that are drawn over each other, each faintly, so that what moves leaves a trail. They are kept here, since
-// sprites are drawn over what the screen gets.
+// Pictures laid over each other, each faintly, so that what moves leaves a trail. They are kept here, since sprites are
+// drawn over what the screen gets.
 class Trail {
  public:
-  // `draw` gets the picture so far whenever the progress has changed, and whether it is the first time.
+  explicit Trail(int32_t opacity) : opacity_(opacity) {}  // for one step
+
+  // `draw` gets the picture so far and the opacity: all at the first frame and at `end`, and the same for as many steps
+  // as have passed since the last frame, however many frames there are.
   template <class Work>
-  void show(const TransitionDrawRequest& request, int32_t progress, Work draw) {
+  void show(const TransitionDrawRequest& request, int32_t step, int32_t end, Work draw) {
     const bool first = last_ < 0;
     if (first && picture_.Create(request.size.width, request.size.height, 32, kPlainSurface)) return;
-    if (progress != last_) draw(picture_, first);
-    last_ = progress;
+    const double hidden = std::pow(1 - opacity_ / 255.0, step - last_);
+    if (first || step == end) {
+      draw(picture_, uint8_t{255});
+    } else if (step != last_) {
+      draw(picture_, static_cast<uint8_t>(std::lround(255 * (1 - hidden))));
+    }
+    last_ = step;
     copyPart(*request.dest, request.destAt, picture_, picture_.GetFullRect());
   }
 
  private:
+  const int32_t opacity_;
   DibSurface picture_;
   int32_t last_ = -1;
 };
@@ -53,9 +64,8 @@ class ZoomflipTransition : public TimedTransition {
       const bool isNew = step > 256;
       const int32_t size = isNew ? step - 256 : std::max(256 - step, 1);
       if (mode_ == 5) {
-        trail_.show(request, step, [&](DibSurface& to, bool first) {
-          zoom(to, request, isNew, size, first || (isNew && size == 256) ? 255 : 8);
-        });
+        trail_.show(request, step, 512,
+                    [&](DibSurface& to, uint8_t opacity) { zoom(to, request, isNew, size, opacity); });
       } else {
         zoom(*request.dest, request, isNew, size, 255);
       }
@@ -91,7 +101,7 @@ class ZoomflipTransition : public TimedTransition {
 
   uint8_t mode_ = 0;
   BlendMethod blend_ = BlendMethod::kCopy;
-  Trail trail_;
+  Trail trail_{8};
 };
 
 // The new picture grows out of the centre while it turns once. Words: duration, mode, blend method. Modes: 1 the old
@@ -110,10 +120,9 @@ class RotcenterTransition : public TimedTransition {
       showNew(request);
       turn(*request.dest, request.src1, 512 - step, 255);
     } else if (mode_ == 2) {
-      trail_.show(request, step, [&](DibSurface& to, bool first) {
-        const bool faint = !first && step < 512;
-        if (!faint) copyPart(to, {}, *request.src1, to.GetFullRect());
-        turn(to, request.src2, step, faint ? 16 : 255);
+      trail_.show(request, step, 512, [&](DibSurface& to, uint8_t opacity) {
+        if (opacity == 255) copyPart(to, {}, *request.src1, to.GetFullRect());
+        turn(to, request.src2, step, opacity);
       });
     } else {
       showOld(request);
@@ -139,7 +148,7 @@ class RotcenterTransition : public TimedTransition {
 
   uint8_t mode_ = 0;
   BlendMethod blend_ = BlendMethod::kCopy;
-  Trail trail_;
+  Trail trail_{16};
 };
 
 // The old picture turns like a card until it stands on edge, and the new one on. Words: duration, axis: 0 and 1
