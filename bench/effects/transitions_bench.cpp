@@ -1,8 +1,8 @@
 // The slowest frames of transitions on a whole screen, each the best of many, beside pixman copying such a picture.
 #include <benchmark/benchmark.h>
 #include <pixman.h>
+#include <time.h>
 
-#include <chrono>
 #include <limits>
 #include <random>
 
@@ -17,16 +17,23 @@ namespace {
 
 constexpr int32_t kWidth = 1280, kHeight = 720;
 
+// In ms of this thread's work.
+double workTime() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) * 1e-6;
+}
+
 template <class Work>
 double best(int times, Work work) {
   double shortest = std::numeric_limits<double>::max();
   for (int i = 0; i < times; ++i) {
-    const auto start = std::chrono::steady_clock::now();
+    const double start = workTime();
     work();
     benchmark::ClobberMemory();
-    shortest = std::min(shortest, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    shortest = std::min(shortest, workTime() - start);
   }
-  return shortest * 1000;
+  return shortest;
 }
 
 class Stage {
@@ -65,6 +72,9 @@ class Stage {
     }
     return slowest;
   }
+  double start(std::string_view name, const std::vector<ArgValue>& words) {
+    return best(9, [&] { host_.CreateObject(&screen_, name, Args(world_, words)); });
+  }
   double pixmanCopy() {
     const auto imageOf = [](DibSurface& picture) {
       return pixman_image_create_bits(PIXMAN_x8r8g8b8, kWidth, kHeight,
@@ -99,6 +109,7 @@ void transition(benchmark::State& state, std::string_view name, std::vector<ArgV
   int at = 0;
   for (auto _ : state) slowest = stage.slowestFrame(name, words, at);
   state.counters["slowest_ms"] = slowest;
+  state.counters["start_ms"] = stage.start(name, words);
   state.counters["pixman_copy_ms"] = stage.pixmanCopy();
   state.SetLabel("at " + std::to_string(at) + " of 64");
 }

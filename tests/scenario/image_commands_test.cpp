@@ -185,6 +185,9 @@ TEST_F(ImageCommands, ObjectsMayGoAtAnyTime) {
         DrawPatternFrame(Random(88), one, other, Random(258), Random(30) - 9, 0, Random(3))
       } else if what == 9 {
         StartWipe(Random(22), Random(200), one, other, 65535)
+      } else if what == 10 {
+        PairCanvas(one, other)
+        StartCanvasTransition(one, "ripple", Random(3), 1, 1 + Random(200), -1, 5, 32, "1.5", "-6", Random(99))
       } else {
         yield
         retNvsExp += IsCanvasTransitionRunning(GetScreenImage())

@@ -16,6 +16,7 @@
 // and so does the end. What they take stands in src/scenario/nvs/*_operations.cpp. Most scenes live on these:
 //
 //   [CrossToImage "CG/SEA.YMG", 1000]       another background and no people, within a second; also CrossToBlack 1000
+//   [TransToImage "CG/SEA.YMG", 20, 1000]   the same in one of 87 patterns, 0 to 86
 //   [WaitTransition 1]                      until it is there; 1: a click ends it
 //   [SpCfade 0, "CG/HARU.YMG", 1, 300]      person 0 (to 4) in the middle, 1 to the left, 2 to the right; "" goes
 //   [PlayBgm 3, 1000, 1]                    BGM/BGM03.OGG, faded in, over and over; 0 ends the music

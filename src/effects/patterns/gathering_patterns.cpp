@@ -1,4 +1,5 @@
 #include <cmath>
+#include <vector>
 
 #include "base/random.h"
 #include "base/trig.h"
@@ -46,9 +47,12 @@ struct Offset {
 // Each block moved by offset(x, y).
 template <class Move>
 void scatter(PatternPieces& pieces, int32_t width, int32_t height, Move offset) {
+  // First a row's offsets, then its pieces: the processor computes several at once that way.
+  std::vector<Offset> offsets(pieces.width);
   for (int32_t y = 0; y < pieces.height; y += height) {
+    for (int32_t x = 0; x < pieces.width; x += width) offsets[x] = offset(x, y);
     for (int32_t x = 0; x < pieces.width; x += width) {
-      const Offset by = offset(x, y);
+      const Offset by = offsets[x];
       pieces.draw({x, y, x + width, y + height}, x + static_cast<int32_t>(by.x), y + static_cast<int32_t>(by.y));
     }
   }

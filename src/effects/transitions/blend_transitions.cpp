@@ -2,8 +2,8 @@
 #include "base/weak.h"
 #include "display/images/library_operations.h"
 #include "effects/transitions/built_in_transitions.h"
-#include "effects/transitions/drawing.h"
 #include "effects/transitions/timed_transition.h"
+#include "effects/transitions/transition_drawing.h"
 #include "words/args.h"
 
 namespace vn {

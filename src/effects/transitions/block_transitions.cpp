@@ -2,8 +2,8 @@
 #include "display/kernels/filter_rows.h"
 #include "effects/patterns/transition_patterns.h"
 #include "effects/transitions/built_in_transitions.h"
-#include "effects/transitions/drawing.h"
 #include "effects/transitions/timed_transition.h"
+#include "effects/transitions/transition_drawing.h"
 #include "words/args.h"
 
 namespace vn {

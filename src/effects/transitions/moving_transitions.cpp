@@ -6,8 +6,8 @@
 #include "display/kernels/pixel_math.h"
 #include "effects/shake.h"
 #include "effects/transitions/built_in_transitions.h"
-#include "effects/transitions/drawing.h"
 #include "effects/transitions/timed_transition.h"
+#include "effects/transitions/transition_drawing.h"
 #include "objects/compositor/stage_canvas.h"
 
 namespace vn {

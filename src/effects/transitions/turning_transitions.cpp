@@ -4,8 +4,8 @@
 #include "base/trig.h"
 #include "display/images/library_operations.h"
 #include "effects/transitions/built_in_transitions.h"
-#include "effects/transitions/drawing.h"
 #include "effects/transitions/timed_transition.h"
+#include "effects/transitions/transition_drawing.h"
 #include "objects/compositor/stage_canvas.h"
 #include "words/args.h"
 

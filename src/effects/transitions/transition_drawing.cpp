@@ -1,4 +1,4 @@
-#include "effects/transitions/drawing.h"
+#include "effects/transitions/transition_drawing.h"
 
 #include "display/images/run_row_kernel.h"
 #include "display/kernels/blend_rows.h"
