@@ -38,6 +38,11 @@ void TaskList::CancelTag(int32_t tag) {
     if (tasks_[i] && !tasks_[i]->finished_ && tasks_[i]->GetTag() == tag) cancel(*tasks_[i]);
 }
 
+void TaskList::CancelUsing(const Watched* object) {
+  for (size_t i = 0, count = tasks_.size(); object && i < std::min(count, tasks_.size()); ++i)
+    if (tasks_[i] && !tasks_[i]->finished_ && tasks_[i]->Uses(object)) cancel(*tasks_[i]);
+}
+
 void TaskList::Clear() {
   for (size_t i = 0; i < tasks_.size(); ++i)
     if (tasks_[i] && !tasks_[i]->finished_) cancel(*tasks_[i]);

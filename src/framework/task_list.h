@@ -31,6 +31,9 @@ class TimedTask : public Watched {
     due_ += now - pausedAt_;
     return static_cast<int32_t>(now - pausedAt_);
   }
+  virtual bool Uses(const Watched* /*object*/) const {
+    return false;
+  }  // and must end before the object changes or goes
   bool finished() const { return finished_; }
   bool paused() const { return pauseCount_ > 0; }
   TaskList* list() const { return list_; }  // the list it stands on, null before and after
@@ -55,6 +58,7 @@ class TaskList {
   int Add(std::unique_ptr<TimedTask> task, uint32_t delay = 0, uint32_t interval = 0, uint32_t runs = 0);
   bool Cancel(TimedTask* task);  // marks it finished and calls Finish; the next tick deletes it
   void CancelTag(int32_t tag);
+  void CancelUsing(const Watched* object);  // null: none
   void Clear();
   bool Contains(const TimedTask* task) const;
   void Reschedule(TimedTask* task, uint32_t delay);

@@ -73,6 +73,52 @@ HotSpot* GraphicObjectFactory::CreateHotSpot(const Rect& bounds, Point centre, b
   return keep(std::move(object), code);
 }
 
+AreaMap* GraphicObjectFactory::CreateAreaMap(std::string_view name, uint8_t areas, Point at, bool clickable) {
+  auto object = std::make_unique<AreaMap>();
+  const int code = object->Create(pictures_, name, areas, at, clickable, tag);
+  return keep(std::move(object), code);
+}
+
+PushButton* GraphicObjectFactory::CreatePushButton(const Rect& bounds, const PushButton::Colors& colors,
+                                                   uint32_t priority) {
+  auto object = std::make_unique<PushButton>();
+  const int code = object->Setup(place(priority), bounds, colors);
+  return keep(std::move(object), code);
+}
+
+void GraphicObjectFactory::applySettings(ScrollBar& bar) const {
+  bar.pageBackAction = pageBackAction;
+  bar.pageForwardAction = pageForwardAction;
+  bar.clickJumps = scrollClickJumps;
+  bar.lineStep = scrollLineStep;
+}
+
+ScrollBar* GraphicObjectFactory::CreateScrollBar(Point at, bool vertical, int32_t thickness,
+                                                 const ScrollBar::Colors& colors, uint32_t priority) {
+  auto object = std::make_unique<ScrollBar>(pictures_);
+  applySettings(*object);
+  const int code = object->SetupPlain(place(priority), vertical, at, thickness, colors);
+  return keep(std::move(object), code);
+}
+
+ScrollBar* GraphicObjectFactory::CreateScrollBarFromImages(bool vertical, const ScrollBar::Pictures& pictures,
+                                                           const PictureLook& look, uint32_t priority) {
+  auto object = std::make_unique<ScrollBar>(pictures_);
+  applySettings(*object);
+  const int code = object->SetupFromImages(place(priority), vertical, pictures, look);
+  return keep(std::move(object), code);
+}
+
+CheckListBox* GraphicObjectFactory::CreateCheckListBox(const CheckListBox::Setup& setup, uint32_t priority) {
+  auto object = std::make_unique<CheckListBox>(pictures_);
+  object->look = listLook;
+  object->pageUpAction = pageBackAction;
+  object->pageDownAction = pageForwardAction;
+  object->bar().clickJumps = scrollClickJumps;
+  const int code = object->Init(place(priority), setup);
+  return keep(std::move(object), code);
+}
+
 int GraphicObjectFactory::DeleteObject(UiObject* object) {
   if (!object) return 1;
   const auto found = std::ranges::find(objects_, object, &std::unique_ptr<UiObject>::get);

@@ -6,14 +6,28 @@
 #include <memory>
 #include <vector>
 
+#include "framework/key_bindings.h"
 #include "objects/compositor/draw_stage.h"
+#include "objects/widgets/area_map.h"
+#include "objects/widgets/check_list_box.h"
 #include "objects/widgets/hot_spot.h"
+#include "objects/widgets/push_button.h"
+#include "objects/widgets/scroll_bar.h"
 #include "objects/widgets/surface_sprite.h"
 #include "objects/widgets/toggle_button.h"
 #include "objects/windows/choice_menu.h"
 #include "objects/windows/ui_window.h"
 
 namespace vn {
+
+// How text entries begin.
+struct TextEntryDefaults {
+  int32_t maxLength = 255;  // bytes
+  uint32_t paper = 0xC0C0DCC0, ink = 0;
+  // Of the text that is being composed; 0 and -1: as the entry has it.
+  int32_t compositionLength = 0;
+  uint32_t compositionColors[2] = {0xFFFFFFFF, 0xFFFFFFFF};
+};
 
 class GraphicObjectFactory {
  public:
@@ -27,6 +41,11 @@ class GraphicObjectFactory {
   bool useSecondList = false;                        // of the stage, instead of the main list
   int32_t tag = 0;
   uint32_t faceColor = 0xD4D0C8, tintColor = 0x400080FF;  // of text buttons, as SurfaceSprite has them
+  TextEntryDefaults textEntries;
+  int32_t pageBackAction = kActionTextBack, pageForwardAction = kActionNextPage;  // of scroll bars and lists
+  bool scrollClickJumps = false;  // as the next one, as ScrollBar has it
+  int32_t scrollLineStep = 0;
+  CheckListBox::Look listLook;
 
   // Null when the object cannot be made.
   SurfaceSprite* CreateTextSprite(const Rect& bounds, bool disabledFrame, std::string_view label, TextFont* font,
@@ -46,6 +65,13 @@ class GraphicObjectFactory {
   ChoiceMenu* CreateChoiceMenu(int32_t left, int32_t centreY, Size choice, int32_t lineGap, GlyphFont* font,
                                uint32_t priority);
   HotSpot* CreateHotSpot(const Rect& bounds, Point centre, bool active, bool clickable);
+  AreaMap* CreateAreaMap(std::string_view name, uint8_t areas, Point at, bool clickable);
+  PushButton* CreatePushButton(const Rect& bounds, const PushButton::Colors& colors, uint32_t priority);
+  ScrollBar* CreateScrollBar(Point at, bool vertical, int32_t thickness, const ScrollBar::Colors& colors,
+                             uint32_t priority);
+  ScrollBar* CreateScrollBarFromImages(bool vertical, const ScrollBar::Pictures& pictures, const PictureLook& look,
+                                       uint32_t priority);
+  CheckListBox* CreateCheckListBox(const CheckListBox::Setup& setup, uint32_t priority);
 
   // Keeps an object that was set up with place(); `code` is what that answered. Null, and the object is gone, unless it
   // is 0.
@@ -64,6 +90,8 @@ class GraphicObjectFactory {
   size_t size() const { return objects_.size(); }
 
  private:
+  void applySettings(ScrollBar& bar) const;
+
   YgpPluginHost& pictures_;
   Weak<DrawStage> stage_;
   Weak<DrawList> secondList_;  // as it was when the stage was set

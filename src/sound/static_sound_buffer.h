@@ -32,6 +32,7 @@ class StaticSoundBuffer : public SoundBuffer {
   int SetPositionMs(uint32_t milliseconds) override;
   int32_t GetPositionMs() const override;
 
+  bool KeepsLevels() const { return !levels_.empty(); }
   // Both answer 0 without kept data or outside of them.
   int32_t GetSample(uint32_t byteOffset) const;
   // How loud it is there: 0 to 255, or with `steps` 0 to steps - 1, where a quarter of the loudest moment is full.

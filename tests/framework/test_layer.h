@@ -31,6 +31,10 @@ class TestLayer : public UiContainer {
   }
   TestLayer& press() { return button(WindowEvent::kButtonDown); }
   TestLayer& release() { return button(WindowEvent::kButtonUp); }
+  TestLayer& wheel(int32_t steps) {
+    platform->put({.kind = WindowEvent::kWheel, .code = steps});
+    return *this;
+  }
   TestLayer& tap(int32_t code) {
     platform->put({.kind = WindowEvent::kKeyDown, .code = code});
     platform->put({.kind = WindowEvent::kKeyUp, .code = code});

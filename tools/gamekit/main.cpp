@@ -8,6 +8,7 @@
 // One line for each sub-command: its function `int NAME(Arguments)` in vn::gamekit, its arguments, and what it makes.
 // The function of "new" is newGame.
 #define COMMANDS(X) \
+  X(anime, "ANIMATION.TXT ANIMATION.YNG", "an animation with its pictures; as NAME.YND it only names them") \
   X(layout, "LAYOUT.TXT LAYOUT.GMP", "a screen of pictures and buttons; the pictures lie beside the result") \
   X(newGame, "FOLDER [--title=TITLE]", "a game of one page, to begin with") \
   X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder") \

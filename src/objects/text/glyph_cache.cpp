@@ -35,7 +35,8 @@ void GlyphCache::trim() {
 
 size_t GlyphCache::Hash::operator()(const GlyphKey& key) const {
   const uint64_t style = uint64_t{key.bold} | uint64_t{key.italic} << 1 | uint64_t{key.outlined} << 2 |
-                         uint64_t{key.vertical} << 3 | static_cast<uint64_t>(static_cast<uint32_t>(key.angle)) << 4;
+                         uint64_t{key.vertical} << 3 | uint64_t{key.face} << 4 |
+                         static_cast<uint64_t>(static_cast<uint32_t>(key.angle)) << 12;
   const uint64_t all = uint64_t{key.code} | static_cast<uint64_t>(static_cast<uint32_t>(key.height)) << 16;
   return (all ^ style << 40) * 0x9E3779B97F4A7C15u >> 16;
 }

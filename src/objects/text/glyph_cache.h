@@ -12,6 +12,7 @@ struct GlyphKey {
   uint16_t code = 0;
   int32_t height = 0, angle = 0;
   bool bold = false, italic = false, vertical = false, outlined = false;
+  uint8_t face = 0;  // a number that the font gives
   bool operator==(const GlyphKey&) const = default;
 };
 

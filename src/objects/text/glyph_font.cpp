@@ -18,11 +18,19 @@ bool verticalForms(const std::string& face) { return face.starts_with('@'); }
 GlyphFont::GlyphFont(Fonts& fonts, uint16_t cacheCapacity) : TextFont(fonts), cache_(cacheCapacity) {}
 
 int GlyphFont::RecreateFont() {
-  // The cache knows everything else that a glyph depends on: text in columns turns the font, and takes the "@" away and
-  // back again, for every number that stands upright in it.
+  // The cache knows everything that a glyph depends on: lists change the face from line to line, and text in columns
+  // turns the font, and takes the "@" away and back again, for every number that stands upright in it.
   const std::string_view face = std::string_view(faceName()).substr(verticalForms(faceName()) ? 1 : 0);
-  if (face != cachedFace_) cache_.Clear();
-  cachedFace_ = face;
+  const auto known = std::ranges::find(cachedFaces_, face);
+  cachedFace_ = static_cast<uint8_t>(known - cachedFaces_.begin());
+  if (known == cachedFaces_.end()) {
+    if (cachedFaces_.size() > UINT8_MAX) {
+      cache_.Clear();
+      cachedFaces_.clear();
+      cachedFace_ = 0;
+    }
+    cachedFaces_.emplace_back(face);
+  }
   if (gradientOn_ && gradient_.size() != height()) SetGradient(true, gradientTop_, gradientBottom_);
   if (icons_) icons_->SetEscapement(escapement());
 
@@ -72,7 +80,8 @@ SharedGlyph GlyphFont::GetGlyph(int32_t code, bool icon, bool outlined) {
   if (icon) return icons_ ? icons_->GetGlyph(code, glyphFormat_, outlined) : nullptr;
   if (!face_) return nullptr;
   const uint16_t character = static_cast<uint16_t>(code);
-  const GlyphKey key{character, height(), escapement(), bold_, italic(), verticalForms(faceName()), outlined};
+  const GlyphKey key{character, height(),   escapement(), bold_, italic(), verticalForms(faceName()),
+                     outlined,  cachedFace_};
   SharedGlyph glyph = cache_.Find(key);
   if (!glyph) {
     glyph = rasterise(character, outlined);

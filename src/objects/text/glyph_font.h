@@ -49,7 +49,8 @@ class GlyphFont : public TextFont {
   SharedGlyph rasterise(uint16_t code, bool outlined);
 
   GlyphCache cache_;
-  std::string cachedFace_;  // without the "@"
+  std::vector<std::string> cachedFaces_;  // without the "@"
+  uint8_t cachedFace_ = 0;                // the place of the present one
   std::unique_ptr<IconGlyphSet> icons_;
   GlyphGradientTable gradient_;
   uint32_t gradientTop_ = 0xFFFFFF, gradientBottom_ = 0;

@@ -29,6 +29,7 @@ class CellAnimation : public TimedTask {
   bool Update(uint32_t now) override;
   void Finish() override { DrawEnd(); }
   int32_t Resume(uint32_t now) override;
+  bool Uses(const Watched* object) const override { return strip_.get() == object; }
 
   ImageStrip* strip() const { return strip_.get(); }
   void DrawEnd();  // what stays: takes the strip away while the task is paused

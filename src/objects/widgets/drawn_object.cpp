@@ -14,15 +14,19 @@ void DrawnObject::Show(bool visible) {
 
 int DrawnObject::SetPriority(uint32_t priority, int32_t newTag, bool keepIfSame) {
   if (!drawList_) return 1;
-  if (node().list() == drawList_.get()) {
-    drawList_->SetPriority(&node(), priority, keepIfSame);
-  } else {
-    drawList_->Insert(&node(), priority, newTag);
-    node().id = newTag;
-    SetTag(newTag);
-  }
+  if (node().list() != drawList_.get()) SetTag(newTag);
+  enterList(node(), priority, newTag, keepIfSame);
   priority_ = priority;
   return 0;
+}
+
+void DrawnObject::enterList(DrawNode& node, uint32_t priority, int32_t newTag, bool keepIfSame) {
+  if (node.list() == drawList_.get()) {
+    drawList_->SetPriority(&node, priority, keepIfSame);
+  } else {
+    drawList_->Insert(&node, priority, newTag);
+    node.id = newTag;
+  }
 }
 
 int DrawnObject::MoveToList(DrawList* list) {

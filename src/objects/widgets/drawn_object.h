@@ -28,7 +28,7 @@ class DrawnObject : public UiObject {
   uint8_t GetOpacity() const override { return node().GetOpacity(); }
 
   DrawList* drawList() const { return drawList_.get(); }
-  int MoveToList(DrawList* list);  // with the same priority. 0; 1: it is in no list, or null
+  virtual int MoveToList(DrawList* list);  // with the same priority. 0; 1: it is in no list, or null
 
  protected:
   virtual DrawNode& node() = 0;
@@ -36,6 +36,8 @@ class DrawnObject : public UiObject {
 
   // The list that SetPriority enters. The node leaves the one before, but keeps its place when it is the same.
   void setDrawList(DrawList* list);
+  // What SetPriority does with the node, for further ones of the same object.
+  void enterList(DrawNode& node, uint32_t priority, int32_t newTag, bool keepIfSame);
 
  private:
   Weak<DrawList> drawList_;

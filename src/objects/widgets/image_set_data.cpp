@@ -24,7 +24,7 @@ int ImageSetData::Load(FileSystem& files, std::string_view name) {
 // last group needs no end in the file.
 int ImageSetData::read(ByteReader& file) {
   constexpr uint32_t kMagic = 0x00444E59;
-  static_assert(sizeof(Frame) == 16 && sizeof(Header) == 12);
+  static_assert(sizeof(Header) == 12);
   if (file.u32() != kMagic) return 2;
   header_ = file.read<Header>();
   if (header_.groups == 0) return 3;
@@ -52,13 +52,10 @@ int ImageSetData::read(ByteReader& file) {
     names_.push_back(std::move(name));
   }
 
-  uint32_t start = 0;
-  for (uint32_t i = 0; starts_.size() < header_.groups; ++i) {
-    if (i == frames_.size()) return 10;
-    if (!frames_[i].endsGroup()) continue;
-    starts_.push_back(start);
-    longestGroup_ = std::max(longestGroup_, i + 1 - start);
-    start = i + 1;
+  starts_ = groupStarts(frames_, header_.groups, &Frame::endsGroup);
+  if (starts_.empty()) return 10;
+  for (uint32_t group = 0; group < header_.groups; ++group) {
+    longestGroup_ = std::max<uint32_t>(longestGroup_, GroupEnd(group) + 1 - GroupStart(group));
   }
   return 0;
 }

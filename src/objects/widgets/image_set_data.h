@@ -8,6 +8,7 @@
 
 #include "base/bytes.h"
 #include "base/weak.h"
+#include "objects/widgets/animation_frame.h"
 
 namespace vn {
 
@@ -15,12 +16,8 @@ class FileSystem;
 
 class ImageSetData : public Watched {
  public:
-  struct Frame {
-    int32_t image = -1;  // place in names(); negative: no picture, but a mark (`time` above 0) or the group's end
-    int32_t time = -1;   // milliseconds, or the mark's number
-    int16_t x = 0, y = 0;
-    uint32_t extra = 0;  // where the frame's own data begin in extra()
-
+  // `image` is a place in names(). Without one, a `time` above 0 is the number of a mark in the group.
+  struct Frame : AnimationFrame {
     bool endsGroup() const { return image < 0 && time <= 0; }
   };
   struct Name {

@@ -2,17 +2,22 @@
 
 namespace vn {
 
+bool loadPicture(DibSurface& surface, YgpPluginHost& host, std::string_view name, const PictureLook& look) {
+  if (surface.LoadImage(host, name, kPlainSurface) != 0) return false;
+  if (look.keyY >= 0) {
+    surface.SetColorKeyAt(look.keyX, look.keyY);
+  } else if (look.keyX != -1) {
+    surface.SetRawColorKey(static_cast<uint32_t>(look.keyX));
+  }
+  if (look.blendMethod != 0) surface.GiveAlpha();
+  return true;
+}
+
 int SurfaceObjectBase::showFile(const StagePlace& place, std::string_view name, int32_t frames,
                                 const PictureLook& look) {
   const std::string file(name);  // may be the one that goes with the old picture
   startAnew(place);
-  if (surface_.LoadImage(pictures_, file, kPlainSurface) != 0) return fail(2);
-  if (look.keyY >= 0) {
-    surface_.SetColorKeyAt(look.keyX, look.keyY);
-  } else if (look.keyX != -1) {
-    surface_.SetRawColorKey(static_cast<uint32_t>(look.keyX));
-  }
-  if (look.blendMethod != 0) surface_.GiveAlpha();
+  if (!loadPicture(surface_, pictures_, file, look)) return fail(2);
   const int code = showFrames(place, &surface_, frames, look);
   if (code == 0) imageName_ = file;
   return code;

@@ -15,6 +15,9 @@ struct PictureLook {
   int32_t keyX = -1, keyY = -1;
 };
 
+// Loads a picture with its key; it gets an alpha of its own when it is blended by it. False when it cannot be loaded.
+bool loadPicture(DibSurface& surface, YgpPluginHost& host, std::string_view name, const PictureLook& look);
+
 class SurfaceObjectBase : public ButtonBase {
  public:
   int32_t GetWidth() const override { return frame_.width; }

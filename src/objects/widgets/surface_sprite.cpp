@@ -1,23 +1,8 @@
 #include "objects/widgets/surface_sprite.h"
 
+#include "objects/widgets/bevel.h"
+
 namespace vn {
-
-namespace {
-
-// The colours of a bevel: as if light fell from the upper left.
-struct Bevel {
-  uint32_t light = 0, shade = 0, dark = 0;
-  explicit Bevel(uint32_t face) {
-    for (int shift = 0; shift < 24; shift += 8) {
-      const uint32_t c = face >> shift & 255;
-      light |= (c <= 85 ? 3 * c : c + (255 - c) * 2 / 3) << shift;
-      shade |= c >> 1 << shift;
-      dark |= c >> 2 << shift;
-    }
-  }
-};
-
-}  // namespace
 
 void SurfaceSprite::Show(bool visible) {
   if (parent() && parent()->HoldsCapture(this)) parent()->ReleaseCapture();
@@ -108,7 +93,7 @@ int SurfaceSprite::CreateTextButton(const StagePlace& place, std::string_view la
 // Frame 0 has the face with its text; the hovered and the pressed one are copies of it under a tint.
 void SurfaceSprite::paintFrame(int32_t frame, Size size, Point label) {
   const int32_t x = frame * size.width, width = size.width, height = size.height;
-  const Bevel bevel(faceColor);
+  Bevel bevel(faceColor);
   const auto fill = [&](Rect rect, uint32_t color) {
     rect = rect.moved(x, 0);
     if (!rect.empty()) surface_.FillArgb(color, &rect);
@@ -141,12 +126,8 @@ void SurfaceSprite::paintFrame(int32_t frame, Size size, Point label) {
     tint({2, 2, width - 3, height - 3});
   }
 
-  fill({0, 0, width - 1, 1}, pressed ? 0 : bevel.light);
-  fill({0, 1, 1, height - 1}, pressed ? 0 : bevel.light);
-  fill({0, height - 1, width, height}, pressed ? 0 : bevel.dark);
-  fill({width - 1, 0, width, height - 1}, pressed ? 0 : bevel.dark);
-  fill({1, height - 2, width - 1, height - 1}, bevel.shade);
-  fill({width - 2, 1, width - 1, height - 2}, bevel.shade);
+  if (pressed) bevel.light = bevel.dark = 0;
+  paintBevel(surface_, Rect{0, 0, width, height}.moved(x, 0), bevel);
 }
 
 void SurfaceSprite::paintLabel(int32_t x, int32_t y, bool disabled) {
