@@ -12,8 +12,11 @@ namespace vn {
 
 // One line for each family file of this folder.
 #define COMMAND_FAMILIES(FAMILY) \
+  FAMILY(animationCommands)      \
   FAMILY(appCommands)            \
   FAMILY(canvasCommands)         \
+  FAMILY(controlCommands)        \
+  FAMILY(controlMakerCommands)   \
   FAMILY(dialogCommands)         \
   FAMILY(effectCommands)         \
   FAMILY(fileCommands)           \
@@ -23,6 +26,7 @@ namespace vn {
   FAMILY(jumpCommands)           \
   FAMILY(motionCommands)         \
   FAMILY(pathCommands)           \
+  FAMILY(resourceSetCommands)    \
   FAMILY(saveCommands)           \
   FAMILY(sceneCommands)          \
   FAMILY(soundBufferCommands)    \

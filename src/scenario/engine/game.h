@@ -16,6 +16,9 @@
 #include "objects/text/gdi_text_font.h"
 #include "objects/text/text_drawer.h"
 #include "objects/widgets/control_layer.h"
+#include "objects/widgets/image_set.h"
+#include "objects/widgets/image_set_data.h"
+#include "objects/widgets/image_strip.h"
 #include "platform/dialogs.h"
 #include "resources/file_list.h"
 #include "resources/preloader.h"
@@ -113,6 +116,10 @@ struct Game : GameServices, ScriptHost {
   GdiTextFont helpFont;
   ControlLayer controls;
   GraphicObjectFactory widgets;  // makes the controls of scripts and scenes
+  // Animations of scripts: with their pictures; without them; cells in a surface.
+  ScriptObjects<ImageSet> imageSets;
+  ScriptObjects<ImageSetData> imageSetData;
+  ScriptObjects<ImageStrip> imageStrips;
   ResourceSetA spriteSet;
   ResourceSetB controlSet;
 
