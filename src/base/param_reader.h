@@ -23,6 +23,7 @@ class ParamReader {
   char SkipBlanksAndCommas() { return skip(" \t,"); }
   char SkipBlanks() { return skip(" \t"); }
   char SkipToken();
+  void SkipByte() { text_.remove_prefix(text_.empty() ? 0 : 1); }  // whatever it is
 
   // `size` limits the token as a buffer of that size does, which it leaves two bytes free in. 0; 1 there is nothing; 3
   // it does not fit.

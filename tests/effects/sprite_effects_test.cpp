@@ -1,64 +1,13 @@
 #include <gtest/gtest.h>
 
-#include "display/pictures.h"
-#include "effects/effect_fixture.h"
-#include "effects/layer/dcp_plugin_host.h"
+#include "effects/effect_page.h"
 #include "effects/sprite/sp_fade_effect.h"
-#include "framework/frame_timing.h"
-#include "framework/idle_drawing.h"
-#include "objects/compositor/canvas_objects.h"
 #include "objects/compositor/color_rect_sprite.h"
-#include "objects/compositor/sprite.h"
-#include "objects/graphics.h"
-#include "platform/threads.h"
 
 namespace vn {
 namespace {
 
-class SpriteEffects : public testing::Test {
- protected:
-  void SetUp() override {
-    effects.RegisterBuiltIns(game.services);
-    page.Create(16, 8, 32, kWithOverlay);
-    page.GetStage()->SetBackgroundColorValue(0x0000FF, true);
-    IdleDrawing::SetTiming(&timing);
-  }
-  void TearDown() override { IdleDrawing::SetTiming(nullptr); }
-  LayerEffect* begin(std::string_view name, const std::vector<ArgValue>& values) {
-    std::unique_ptr<LayerEffect> effect = effects.CreateObjectByName(name);
-    LayerEffect* begun = effect.get();
-    code = startEffect(std::move(effect), tasks, &page, Args(world, values));
-    return code == 0 ? begun : nullptr;
-  }
-  void tick(uint32_t milliseconds) {
-    sleepFor(milliseconds);
-    tasks.Tick(now());
-  }
-  uint32_t pixel(int32_t x, int32_t y) {
-    page.GetStage()->Compose();
-    return page.GetSurface()->GetPixel(x, y) & 0xFFFFFF;
-  }
-  // A sprite of one colour on the page.
-  std::unique_ptr<Sprite> sprite(DibSurface& image, uint32_t color, const Rect& place) {
-    image.Create(static_cast<int32_t>(place.width()), static_cast<int32_t>(place.height()), 32, kPlainSurface);
-    image.setHasAlpha(true);
-    image.FillArgb(0xFF000000 | color);
-    auto made = std::make_unique<Sprite>();
-    made->SetImage(&image, nullptr, place.left, place.top);
-    page.GetStage()->mainList.Insert(made.get(), 100, 0);
-    return made;
-  }
-
-  VirtualTime time{0xFFFFFF00};  // the clock wraps on the way
-  ActiveGraphics graphics;
-  EffectFixture game;
-  ScriptWorld world;
-  DcpPluginHost effects{game.files};
-  FrameTiming timing;
-  SceneOverlayCanvas page;
-  TaskList tasks;
-  int code = 0;
-};
+using SpriteEffects = EffectPage;
 
 TEST_F(SpriteEffects, FadeEntriesRunOnClocksOfTheirOwn) {
   ColorRectSprite first, second;

@@ -70,6 +70,7 @@ class Puppet : public LayerEffect {
 class SceneEffectsTest : public ScenePictures, public testing::Test {
  protected:
   void addPuppets() {
+    game->effects.UnloadAll();
     for (const char* name : {"bg_zoom",  "bg_rot", "bg_panime", "bg_blur",   "bg_rast",  "bg_haze", "bg_loop",
                              "bg_cross", "quake",  "noise",     "sp_movie",  "sp_parts", "paper",   "light",
                              "snow",     "rain",   "sp_change", "sp_panime", "bg_anime", "bg_movie"}) {
@@ -162,6 +163,7 @@ TEST_F(SceneEffectsTest, StartersRefuseWhatDoesNotExist) {
 }
 
 TEST_F(SceneEffectsTest, AMissingEffectLeavesThePictureWithOneLineInTheLog) {
+  game->effects.UnloadAll();
   drawRoom("ROOM.BMP", 0x204060);
   layers.SetBackgroundImage("ROOM.BMP", 0);
   log.clear();

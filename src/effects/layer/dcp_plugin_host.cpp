@@ -1,13 +1,68 @@
 #include "effects/layer/dcp_plugin_host.h"
 
+#include "effects/layer/bg_anime_effect.h"
+#include "effects/layer/bg_blur_effect.h"
+#include "effects/layer/bg_cross_effect.h"
+#include "effects/layer/bg_loop_effect.h"
+#include "effects/layer/bg_panime_effect.h"
+#include "effects/layer/bg_rot_effect.h"
+#include "effects/layer/bg_wave_effect.h"
+#include "effects/layer/bg_zoom_effect.h"
+#include "effects/layer/noise_effect.h"
+#include "effects/layer/quake_effect.h"
+#include "effects/layer/staff_roll_effect.h"
+#include "effects/layer/weather_effect.h"
 #include "effects/sprite/sp_cfade_effect.h"
+#include "effects/sprite/sp_change_effect.h"
 #include "effects/sprite/sp_fade_effect.h"
+#include "effects/sprite/sp_gfade_effect.h"
+#include "effects/sprite/sp_loop_effect.h"
+#include "effects/sprite/sp_panime_effect.h"
+#include "effects/sprite/sp_parts_effect.h"
 
 namespace vn {
 
-void DcpPluginHost::RegisterBuiltIns(const EffectServices&) {
-  Register(std::make_unique<SpCfadeEffect>, "sp_cfade", kSpriteEffect);
-  Register([] { return std::make_unique<SpFadeEffect>(); }, "sp_fade", kSpriteEffect);
+void DcpPluginHost::RegisterBuiltIns(const EffectServices& services) {
+  const auto add = [&](const char* name, EffectKind kind, Creator creator, AssistFunc assist = {}) {
+    Register(std::move(creator), name, kind, {.assist = std::move(assist)});
+  };
+  add("bg_zoom", kBackgroundEffect, std::make_unique<BgZoomEffect>, BgZoomEffect::ApplyNow);
+  add("bg_rot", kBackgroundEffect, std::make_unique<BgRotEffect>);
+  add(
+      "bg_blur", kBackgroundEffect, [&] { return std::make_unique<BgBlurEffect>(services); }, BgBlurEffect::ApplyNow);
+  add("bg_rast", kBackgroundEffect, std::make_unique<BgRastEffect>);
+  add("bg_haze", kBackgroundEffect, std::make_unique<BgHazeEffect>);
+  add("bg_loop", kBackgroundEffect, std::make_unique<BgLoopEffect>);
+  add("bg_cross", kBackgroundEffect, std::make_unique<BgCrossEffect>);
+
+  add("bg_panime", kBackgroundEffect, std::make_unique<BgPanimeEffect>, BgPanimeEffect::ApplyNow);
+  const auto skipsFrames = std::make_shared<bool>(false);  // of all animations
+  add(
+      "bg_anime", kBackgroundEffect, [=, &services] { return std::make_unique<BgAnimeEffect>(services, skipsFrames); },
+      [=](const Args& args) {
+        *skipsFrames = args.flag(0);
+        return 0;
+      });
+
+  add("staff", kStaffEffect, [&] { return std::make_unique<StaffRollEffect>(services); });
+  add("quake", kScreenEffect, [&] { return std::make_unique<QuakeEffect>(services); });
+  add("noise", kScreenEffect, [&] { return std::make_unique<NoiseEffect>(services); });
+  for (const Weather* weather : {&kPaper, &kLight, &kSnow, &kRain}) {
+    add(weather->name.data(), kScreenEffect,
+        [=, &services] { return std::make_unique<WeatherEffect>(*weather, services); });
+  }
+
+  const auto depths = std::make_shared<SpriteDepths>();  // that scenes set before they begin a motion
+  const auto applyMotion = [=](const Args& args) { return SpPanimeEffect::ApplyNow(args, *depths); };
+  add("sp_fade", kSpriteEffect, [] { return std::make_unique<SpFadeEffect>(); });
+  add("sp_cfade", kSpriteEffect, std::make_unique<SpCfadeEffect>);
+  add(
+      "sp_panime", kSpriteEffect, [=, &services] { return std::make_unique<SpPanimeEffect>(services, *depths); },
+      applyMotion);
+  add("sp_change", kSpriteEffect, [=, &services] { return std::make_unique<SpChangeEffect>(services, *depths); });
+  add("sp_gfade", kSpriteEffect, std::make_unique<SpGfadeEffect>);
+  add("sp_loop", kSpriteEffect, [&] { return std::make_unique<SpLoopEffect>(services); });
+  add("sp_parts", kSpriteEffect, [&] { return std::make_unique<SpPartsEffect>(services); });
 }
 
 }  // namespace vn

@@ -14,7 +14,10 @@ int32_t DrawStage::bandHeight(int32_t width) {
   return width < 40 ? 128 : width < 80 ? 64 : width < 160 ? 32 : width < 320 ? 16 : 8;
 }
 
-DrawStage::DrawStage() { mainList.stage_ = this; }
+DrawStage::DrawStage() {
+  mainList.stage_ = this;
+  background_.place->stage = this;
+}
 
 DrawStage::~DrawStage() {
   SetSecondList(nullptr);
@@ -162,11 +165,20 @@ bool DrawStage::SetBackgroundZoom(int32_t x, int32_t y, int32_t angle, double sc
 int DrawStage::SwapBackground(DrawStage* other, bool invalidate) {
   if (!other) return 1;
   std::swap(background_, other->background_);
+  background_.place->stage = this;
+  other->background_.place->stage = other;
   if (invalidate) {
     InvalidateAll();
     other->InvalidateAll();
   }
   return 0;
+}
+
+void DrawStage::ShakeBackground(Point by, bool fill) {
+  if (background_.shake == by && background_.fillsBeside == fill) return;
+  background_.shake = by;
+  background_.fillsBeside = fill;
+  InvalidateAll();
 }
 
 // --- What must be drawn anew.
@@ -243,7 +255,9 @@ void DrawStage::paintBackground(DibSurface& surface, const Rect& band) const {
   if (noBackground) return;
   DibSurface* image = backgroundCopy() ? backgroundCopy() : backgroundImage();
   if (!image) return fillWith(surface, background_.color, &band);
-  const Rect source = backgroundCopy() ? band : band.moved(background_.offset.x, background_.offset.y);
+  if (background_.fillsBeside) fillWith(surface, background_.color, &band);
+  const Point offset = backgroundCopy() ? Point() : background_.offset;
+  const Rect source = band.moved(int64_t{offset.x} + background_.shake.x, int64_t{offset.y} + background_.shake.y);
   surface.Blt(image, band.left, band.top, &source);
 }
 

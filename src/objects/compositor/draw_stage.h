@@ -25,6 +25,13 @@ struct BackgroundView {
   bool turned() const { return scale != 0; }
 };
 
+class DrawStage;
+
+// Where a background is now: whoever changes it for a time follows it to another stage. It dies with its stage.
+struct BackgroundPlace : Watched {
+  DrawStage* stage = nullptr;
+};
+
 class DrawStage : public Watched {
  public:
   DrawStage();
@@ -81,6 +88,10 @@ class DrawStage : public Watched {
   DibSurface* backgroundCopy() const { return background_.copy.get(); }
 
   int SwapBackground(DrawStage* other, bool invalidate);  // 0; 1 null
+  BackgroundPlace& backgroundPlace() const { return *background_.place; }
+  // Shows the background, whatever it shows, moved by so much for now. What it leaves uncovered keeps what the target
+  // shows, or with `fill` gets the background colour.
+  void ShakeBackground(Point by, bool fill);
 
   // --- What must be drawn anew. False: no target, or nothing of the rectangle lies inside.
   bool Invalidate(const Rect* rect);  // null: everything
@@ -107,6 +118,9 @@ class DrawStage : public Watched {
     uint8_t drawMode = 1;
     std::unique_ptr<DibSurface> copy;
     BackgroundView view;  // of the copy
+    Point shake;
+    bool fillsBeside = false;
+    std::unique_ptr<BackgroundPlace> place = std::make_unique<BackgroundPlace>();
   };
   void backgroundChanged(bool invalidate);
   bool makeCopy(int bits);

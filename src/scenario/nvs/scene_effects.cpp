@@ -8,6 +8,7 @@
 #include "objects/compositor/stage_canvas.h"
 #include "platform/log.h"
 #include "scenario/engine/game.h"
+#include "scenario/nvs/layer_pictures.h"
 #include "scenario/nvs/nvs_scene.h"
 
 namespace vn {
@@ -177,10 +178,7 @@ int SceneEffects::StartBgPanime(int page, std::string_view motion, uint32_t dura
       return 3;
     }
     Point end;
-    if ((*place.slot)->Query(Args(scene_.game.world, {&end.x, &end.y})) == 0) {
-      scene_.layers.record(page).x = end.x;
-      scene_.layers.record(page).y = end.y;
-    }
+    if ((*place.slot)->Query(Args(scene_.game.world, {&end.x, &end.y})) == 0) scene_.layers.RecordPlace(page, end);
   }
   record(place, kPanime, page != 0, {static_cast<int32_t>(duration), workCopy, composed, overlay}, motion);
   return 0;
@@ -206,7 +204,13 @@ int SceneEffects::blur(int page, std::vector<ArgValue> words, const BlurTrail& t
                            static_cast<int32_t>(trail.delay),
                            trail.handOver};
   words.insert(words.end(), std::begin(rest), std::end(rest));
-  EffectSlot& slot = scene_.layers.background(page).effect;
+  // What is drawn on must not be seen on the other page.
+  BackgroundLayer& layer = scene_.layers.background(page);
+  if (trail.direct && layer.image && layer.image.use_count() > 1) {
+    makeOwn(layer.image);
+    scene_.layers.ShowView(page);
+  }
+  EffectSlot& slot = layer.effect;
   if (StartEffect(slot, "bg_blur", page, words)) return 1;
   if (trail.handOver) recordEndView(page, *slot, scale);
   return trail.wait && WaitBgEffect(page, trail.skippable) < 0 ? -1 : 0;

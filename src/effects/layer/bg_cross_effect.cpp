@@ -1,0 +1,55 @@
+#include "effects/layer/bg_cross_effect.h"
+
+#include "display/images/library_operations.h"
+#include "objects/compositor/stage_canvas.h"
+#include "words/args.h"
+
+namespace vn {
+
+int BgCrossEffect::Start(StageCanvas* page, const Args& args) {
+  enum Keep : uint8_t { kSecond = 1, kFirst = 2 };
+  background_ = EffectBackground(page);
+  if (!background_.image()) return 1;
+  other_ = EffectBackground(page->GetNextCanvas());
+  if (!other_.image()) return 3;
+  if (background_.image()->GetFullRect() != other_.image()->GetFullRect()) return 4;
+  if (args.flag(3)) std::swap(background_, other_);
+  const auto keep = [](const EffectBackground& from, std::unique_ptr<DibSurface>& to) {
+    to = std::make_unique<DibSurface>();
+    return to->CreateLike(from.image(), kPlainSurface) == 0;
+  };
+  if (args.byte(2) == kSecond && !keep(other_, keptSecond_)) return 5;
+  if (args.byte(2) == kFirst && !keep(background_, keptFirst_)) return 5;
+  if (!background_.TakeCopy()) return 5;
+  time_ = {args.word(0), args.number(1)};
+  drawsWhileIdle_ = args.flag(4);
+  draw(0);
+  return 0;
+}
+
+bool BgCrossEffect::Update(uint32_t now) {
+  if (!background_.copy()) return true;
+  const std::optional<uint32_t> time = time_.at(now);
+  if (!time) {
+    Finish();
+    return true;
+  }
+  draw(*time);
+  return false;
+}
+
+void BgCrossEffect::draw(uint32_t time) {
+  constexpr int32_t kMost = 255;
+  auto level = static_cast<int32_t>(uint64_t{time} * 2 * kMost / time_.period());
+  if (level > kMost) level = 2 * kMost - level;
+  if (std::exchange(level_, level) == level) return;
+  DibSurface* first = keptFirst_ ? keptFirst_.get() : background_.image();
+  DibSurface* second = keptSecond_ ? keptSecond_.get() : other_.image();
+  if (!first || !second || first->GetFullRect() != second->GetFullRect()) return;
+  const Point at = background_.stage()->backgroundOffset();
+  ImageCrossFade(*background_.copy(), first, second, static_cast<uint8_t>(level), AlphaMode::kColorOnly, {},
+                 background_.screen(), at, at);
+  background_.ShowCopy();
+}
+
+}  // namespace vn

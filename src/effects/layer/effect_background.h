@@ -1,0 +1,50 @@
+// The background of a page as effects work on it: how its view stands when they begin, showing another view or another
+// picture, and drawing into the stage's own copy. It is followed when pages exchange their backgrounds. Every effect
+// owns one.
+#pragma once
+
+#include "objects/compositor/draw_stage.h"
+
+namespace vn {
+
+class StageCanvas;
+
+class EffectBackground {
+ public:
+  EffectBackground() = default;
+  explicit EffectBackground(StageCanvas* page);
+
+  DrawStage* stage() const { return place_ ? place_->stage : nullptr; }
+  DibSurface* image() const;  // null: there is none, or nowhere to show it
+  // It still is the one with which the effect began: what others show since then is left alone.
+  bool unchanged() const { return image() && image() == first_.get(); }
+  Size screen() const { return {stage()->target()->GetWidth(), stage()->target()->GetHeight()}; }
+
+  // --- Views, with an image.
+  Rect shownPart() const;            // that fills the page
+  BackgroundView shownTurn() const;  // the same as a place, an angle and a scale
+  void ShowPart(const Rect& part);
+  void ShowTurned(Point at, int32_t angle, double scale);
+  void ShowInstead(DibSurface& image);  // in the same view
+  void ShowFirst(Point offset) { stage()->SetBackgroundImage(first_.get(), offset.x, offset.y, true); }
+  void RefreshView();  // after the image was drawn on
+
+  // --- The copy, which the stage shows instead of the image.
+  bool TakeCopy();           // false: no memory
+  DibSurface* copy() const;  // null: it was not taken, or the stage shows something else by now
+  // Draws a picture so that its point `from` lies in the corner. What it leaves uncovered gets the background colour.
+  void DrawMoved(DibSurface& picture, Point from);
+  void Draw(DibSurface& picture, Point at, const Rect& part);  // as it is
+  void ShowCopy() { stage()->InvalidateAll(); }                // after drawing
+  void ReturnCopy();                                           // the stage shows what it did before
+
+ private:
+  Weak<BackgroundPlace> place_;
+  Weak<DibSurface> first_;
+  void show(const BackgroundView& view);
+
+  BackgroundView before_;  // the copy was taken
+  bool taken_ = false;
+};
+
+}  // namespace vn

@@ -1,0 +1,251 @@
+#include "effects/sprite/sp_change_effect.h"
+
+#include <algorithm>
+
+#include "base/number.h"
+#include "display/images/library_operations.h"
+#include "objects/compositor/draw_stage.h"
+#include "words/args.h"
+
+namespace vn {
+
+namespace {
+
+Point operator+(Point a, Point b) { return {clampTo32(int64_t{a.x} + b.x), clampTo32(int64_t{a.y} + b.y)}; }
+Point operator-(Point a, Point b) { return {clampTo32(int64_t{a.x} - b.x), clampTo32(int64_t{a.y} - b.y)}; }
+
+Point homeOf(const DibSurface& image) { return {image.GetOffsetX(), image.GetOffsetY()}; }
+
+// Where the corner of a picture's box lies when the picture stands at home, but zoomed and turned about a point of it.
+Point cornerAt(const DibSurface& image, int32_t angle, double scale, Point anchor) {
+  const Point home = homeOf(image);
+  const auto quad = ComputeRotatedQuad(home.x, home.y, angle, scale, {image.GetWidth(), image.GetHeight()}, anchor);
+  return quad ? Point{quad->left, quad->top} : home;
+}
+
+}  // namespace
+
+struct SpChangeEffect::Pictures {
+  Sprite &oldSprite, &newSprite;
+  DibSurface &oldImage, &newImage;
+  Size screen;
+
+  Point anchorOn(const DibSurface& image) const { return Point{screen.width / 2, screen.height} - homeOf(image); }
+};
+
+SpChangeEffect::SpChangeEffect(const EffectServices& services, const SpriteDepths& depths) {
+  walk_.way.random = &services.random;
+  walk_.depths = depths;
+}
+
+int SpChangeEffect::Start(StageCanvas*, const Args& args) {
+  new_ = args.object<Sprite>(0);
+  old_ = args.object<Sprite>(1);
+  const DrawStage* stage = new_ && new_->list() ? new_->list()->stage() : nullptr;
+  if (!stage || !stage->target() || !new_->image() || !old_ || !old_->image()) return 1;
+  mode_ = static_cast<Mode>(std::min<uint8_t>(args.byte(3), kFade));
+  if (mode_ != kSwitchLast && old_->zoomed()) return 2;
+  const Pictures given{
+      *old_, *new_, *old_->image(), *new_->image(), {stage->target()->GetWidth(), stage->target()->GetHeight()}};
+  anchor_ = given.anchorOn(given.newImage);
+  zooms_ = args.flag(5);
+  if (mode_ == kSwitchFirst) {
+    walk_.sprite = new_.get();
+    if (zooms_) ratio_ = static_cast<double>(given.oldImage.GetWidth()) / given.newImage.GetWidth();
+    followOld(given, given.newImage);
+  } else if (mode_ == kSwitchLast) {
+    walk_.sprite = old_.get();
+    if (zooms_) ratio_ = static_cast<double>(given.newImage.GetWidth()) / given.oldImage.GetWidth();
+    end_ = homeOf(given.newImage) - homeOf(given.oldImage);
+  } else if (const int code = compose(given, args.word(4))) {
+    return code;
+  }
+  SplinePath& path = walk_.way.path;
+  path.defaultDuration = args.word(6);
+  if (path.Parse(args.text(2), walk_.sprite.get(), nullptr) != 0) return 3;
+  alignEnds(given);
+  walk_.SetAnchor(path.startAnchor);
+  walk_.Prepare();
+  walk_.way.Begin(args.word(6));
+  drawsWhileIdle_ = args.flag(7);
+  new_->SetVisible(false);
+  return 0;
+}
+
+// The sprite that moves begins where the old one is, and looks like it: `cover` is the picture of it that must cover
+// the old one.
+void SpChangeEffect::followOld(const Pictures& given, const DibSurface& cover) {
+  Sprite& own = *walk_.sprite;
+  const DibSurface& image = *own.image();
+  const Sprite& old = given.oldSprite;
+  const Point oldPlace{old.GetX(), old.GetY()}, oldHome = homeOf(given.oldImage);
+  Point at = oldPlace + homeOf(image) - oldHome;
+  if (zooms_) {
+    const Point corner =
+        old.rotated() ? oldHome + Point{old.GetDestRect().left, old.GetDestRect().top} - oldPlace : oldHome;
+    at = at + corner - cornerAt(cover, old.angle(), old.scale() * ratio_, given.anchorOn(cover));
+  }
+  own.SetPosition(at.x, at.y);
+  if (old.rotated()) own.SetRotation(old.angle(), old.scale());
+}
+
+// One picture for both, on which the old one fades into the new one.
+int SpChangeEffect::compose(const Pictures& given, uint32_t priority) {
+  constexpr int64_t kMostPixels = 64 << 20;
+  auto made = std::make_unique<Composite>();
+  DibSurface *first = &given.oldImage, *second = &given.newImage;
+  if (zooms_) {
+    const bool shrinks = second->GetWidth() < first->GetWidth();
+    if (shrinks) {
+      mode_ = kFadeBack;
+      std::swap(first, second);
+    }
+    const double growth = static_cast<double>(second->GetWidth()) / first->GetWidth();
+    const Size size{second->GetWidth(), std::max(truncated(first->GetHeight() * growth), 1)};
+    if (int64_t{size.width} * size.height > kMostPixels ||
+        made->scaled.Create(size.width, size.height, 32, kPlainSurface) != 0) {
+      return 4;
+    }
+    constexpr uint32_t kSmooth = 1;
+    ImageStretchBlt(made->scaled, first, BlendMethod::kCopy, kSmooth, 255, false, &size, 0, 0, nullptr);
+    made->scaled.setHasAlpha(first->hasAlpha());
+    const int32_t middle = given.screen.width / 2;
+    made->scaled.SetOffsetX(middle - truncated((middle - first->GetOffsetX()) * growth));
+    made->scaled.SetOffsetY(second->GetOffsetY());
+    ratio_ = 1 / growth;
+    first = &made->scaled;
+  }
+  // Pictures without alpha are not see-through.
+  DibSurface** pictures[] = {&first, &second};
+  for (int i = 0; i < 2; ++i) {
+    DibSurface& picture = **pictures[i];
+    if (picture.GetBits() != 32) return 4;
+    if (picture.hasAlpha()) continue;
+    if (made->opaque[i].CreateLike(&picture, kPlainSurface) != 0) return 4;
+    ImageFillMask(made->opaque[i], 255, nullptr);
+    made->opaque[i].setHasAlpha(true);
+    *pictures[i] = &made->opaque[i];
+  }
+  const auto place = [](const DibSurface& image) {
+    return Rect::at(image.GetOffsetX(), image.GetOffsetY(), image.GetWidth(), image.GetHeight());
+  };
+  const Rect both = place(*first).united(place(*second));
+  if (both.width() * both.height() > kMostPixels) return 4;
+  const Point corner{both.left, both.top};
+  const auto part = [&](DibSurface& image) {
+    return PictureFade::Part{&image, image.GetFullRect(), homeOf(image) - corner};
+  };
+  const Size size{static_cast<int32_t>(both.width()), static_cast<int32_t>(both.height())};
+  if (made->fade.Begin(size, part(*first), part(*second)) != 0) return 4;
+  made->fade.surface.SetOffsetX(corner.x);
+  made->fade.surface.SetOffsetY(corner.y);
+  const Sprite& old = given.oldSprite;
+  const Point at = Point{old.GetX(), old.GetY()} + corner - homeOf(given.oldImage);
+  made->sprite.SetImage(&made->fade.surface, nullptr, at.x, at.y);
+  made->sprite.SetDrawMode(1);
+  made->sprite.SetVisible(false);
+  if (mode_ == kFadeBack) made->fade.Show(255);
+  new_->list()->Insert(&made->sprite, priority, 0);
+  composite_ = std::move(made);
+  walk_.sprite = &composite_->sprite;
+  end_ = homeOf(given.newImage) - corner;
+  if (mode_ == kFadeBack) {
+    drift_ = homeOf(*second) - corner;
+    if (old.rotated()) composite_->sprite.SetRotation(old.angle(), old.scale());
+  } else if (zooms_ || old.rotated()) {
+    zooms_ = true;
+    followOld(given, *first);
+  }
+  return 0;
+}
+
+// What is zoomed or turned at the end of the way must then stand where the new picture will.
+void SpChangeEffect::alignEnds(const Pictures& given) {
+  const SplinePath& path = walk_.way.path;
+  const PathKey* end = path.lastPoint();
+  const double zoom = end ? end->zoom : 1;
+  const int32_t angle = end ? stepsOfTurns(end->angle) : 0;
+  const bool changes = zooms_ || zoom != 1 || (angle & 511) != 0;
+  if (mode_ == kFade) {
+    zooms_ = changes;
+  } else if (changes && (mode_ == kFadeBack || (mode_ == kSwitchLast && zooms_))) {
+    drift_ = drift_ + cornerAt(given.newImage, angle, zoom, anchor_) -
+             cornerAt(given.oldImage, angle, ratio_ * zoom, path.endAnchor);
+    zooms_ = true;
+  }
+}
+
+void SpChangeEffect::begin() {
+  if (mode_ != kSwitchLast && old_) old_->SetVisible(false);
+  if (mode_ != kSwitchLast) walk_.sprite->SetVisible(true);
+}
+
+bool SpChangeEffect::Update(uint32_t now) {
+  if (!new_ || !walk_.sprite) {
+    Finish();
+    return true;
+  }
+  if (!std::exchange(started_, true)) {
+    start_ = now;
+    begin();
+  }
+  const std::optional<PathWalk::Place> place = walk_.Advance(now);
+  if (place) {
+    show(*place, now - start_);
+  } else {
+    Finish();
+  }
+  return !place;
+}
+
+void SpChangeEffect::show(const PathWalk::Place& place, uint32_t elapsed) {
+  const uint64_t total = walk_.way.path.totalTime;
+  const double part = elapsed < total ? static_cast<double>(elapsed) / static_cast<double>(total) : 1;
+  bool redrawn = false;
+  if (composite_) {
+    const auto level = static_cast<uint8_t>(part * 255);
+    redrawn = composite_->fade.Show(mode_ == kFadeBack ? 255 - level : level);
+  }
+  Sprite& own = *walk_.sprite;
+  walk_.Show(place);
+  bool turned = false;
+  if (zooms_) {
+    const auto& [from, to, way] = place;
+    const auto between = [](double a, double b, double at) { return a + (b - a) * at; };
+    const double zoom = mode_ == kSwitchLast ? between(1, ratio_, part)
+                        : mode_ == kFadeBack ? between(1, ratio_, part)
+                                             : between(ratio_, 1, part);
+    turned = own.SetRotation(stepsOfTurns(between(from.angle, to.angle, way)), between(from.zoom, to.zoom, way) * zoom);
+  }
+  if (redrawn && !turned) {
+    Rect whole = composite_->fade.surface.GetFullRect();
+    own.InvalidateImageRect(whole);
+  }
+  if (drift_ != Point{}) {
+    own.MoveBy(truncated(drift_.x * part), truncated(drift_.y * part));
+  }
+}
+
+void SpChangeEffect::Finish() {
+  if (composite_) composite_->sprite.SetVisible(false);
+  if (old_) old_->SetVisible(false);
+  if (!new_) return;
+  new_->SetVisible(true);
+  walk_.sprite = new_.get();
+  if (zooms_) {
+    walk_.transforms = true;
+    walk_.way.path.endAnchor = anchor_;
+  }
+  walk_.ShowEnd(end_);
+}
+
+int32_t SpChangeEffect::Query(const Args& outs) {
+  const int32_t code = SpPanimeEffect::tellEnd(outs, walk_, end_);
+  if (code == 0) {
+    outs.out(6).set(anchor_.x);
+    outs.out(7).set(anchor_.y);
+  }
+  return code;
+}
+
+}  // namespace vn

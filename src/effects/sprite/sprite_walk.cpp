@@ -1,0 +1,66 @@
+#include "effects/sprite/sprite_walk.h"
+
+#include "base/number.h"
+#include "objects/compositor/draw_list.h"
+
+namespace vn {
+
+int32_t stepsOfTurns(double turns) { return truncated(turns * 512); }
+
+void SpriteWalk::SetAnchor(Point anchor) {
+  constexpr int32_t kAsGiven = 5;
+  sprite->SetAnchor(kAsGiven, anchor.x, anchor.y);
+}
+
+void SpriteWalk::Prepare() {
+  const SplinePath& path = way.path;
+  transforms = path.zooms || path.turns;
+  if (!transforms) return;
+  if (path.turns) {
+    sprite->ResetTransform(path.largestZoom);
+  } else {
+    sprite->CreateWorkSurface(truncated(sprite->Width() * path.largestZoom),
+                              truncated(sprite->Height() * path.largestZoom));
+  }
+  const PathKey& first = path.keys().front();
+  sprite->SetRotation(stepsOfTurns(first.angle), first.zoom);
+}
+
+void SpriteWalk::bringTo(SplinePath::Depth depth) {
+  DrawList* list = sprite ? sprite->list() : nullptr;
+  if (!list) return;
+  if (depth == SplinePath::kFront) list->SetPriority(sprite.get(), depths.front, false);
+  if (depth == SplinePath::kBack) list->SetPriorityAfterEqual(sprite.get(), depths.back, false);
+}
+
+std::optional<PathWalk::Place> SpriteWalk::Advance(uint32_t now) {
+  if (!sprite) return {};
+  return way.Advance(now, [&](const PathKey& key) {
+    if (key.kind == PathKey::kToFront) bringTo(SplinePath::kFront);
+    if (key.kind == PathKey::kToBack) bringTo(SplinePath::kBack);
+    if (key.kind == PathKey::kAnchor) SetAnchor({key.x, key.y});
+  });
+}
+
+void SpriteWalk::Show(const PathWalk::Place& place) {
+  const auto& [from, to, part] = place;
+  const Point at = way.At(place);
+  sprite->SetPosition(at.x, at.y);
+  sprite->SetOpacity(static_cast<uint8_t>(from.opacity + static_cast<int32_t>((to.opacity - from.opacity) * part)));
+  if (!transforms) return;
+  sprite->SetRotation(stepsOfTurns(from.angle + (to.angle - from.angle) * part),
+                      from.zoom + (to.zoom - from.zoom) * part);
+}
+
+void SpriteWalk::ShowEnd(Point moved) {
+  const PathKey* end = way.path.lastPoint();
+  if (!sprite || !end) return;
+  bringTo(way.path.depth);
+  sprite->SetPosition(clampTo32(int64_t{end->x} + moved.x), clampTo32(int64_t{end->y} + moved.y));
+  sprite->SetOpacity(end->opacity);
+  if (!transforms) return;
+  SetAnchor(way.path.endAnchor);
+  sprite->SetRotation(stepsOfTurns(end->angle), end->zoom);
+}
+
+}  // namespace vn
