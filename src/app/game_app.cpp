@@ -70,6 +70,7 @@ void GameApp::end(bool started) {
   window.Close();
   passTasks.Clear();
   frameTasks.Clear();
+  if (game) game->saves.FinishSaving();  // the settings count the slots
   if (started) store.Save();
   game.reset();
   world.reset();

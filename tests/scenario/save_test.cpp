@@ -1,5 +1,11 @@
 // Saves: what comes back, where the story goes on, and what damaged, foreign or half written files do.
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+
 #include "objects/windows/choice_menu.h"
+#include "platform/host/disk.h"
 #include "scenario/scene_reader.h"
 
 namespace vn {
@@ -190,6 +196,43 @@ TEST_F(SaveTest, NewVariablesKeepTheirFirstValue) {
   game.at(300, [&] { game.click(); });
   game.play();
   EXPECT_EQ(game.result(), 5003) << game.log;
+}
+
+// The program saves again and again, and is killed at many moments.
+TEST(SaveFile, AKilledSaveLeavesTheOldFileOrTheNew) {
+  const TemporaryFolder folder;
+  const std::string path = folder.path() + "/DATA0001.SAV";
+  Bytes saves[2];
+  for (int i = 0; i < 2; ++i) {
+    SaveHeader header;
+    header.title = i ? "one" : "another";
+    Bytes state(200'000);
+    for (size_t at = 0; at < state.size(); ++at) state[at] = static_cast<uint8_t>(at * at >> (i + 5));
+    saves[i] = writeSaveFile(header, state);
+  }
+  ASSERT_TRUE(replaceFile(*makeHostDisk(), path, saves[0]));
+  int seen[2] = {};
+  for (int moment = 0; moment < 100; ++moment) {
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t program = fork();
+    if (program == 0) {
+      const auto disk = makeHostDisk();
+      (void)!write(ready[1], "", 1);
+      for (int i = 1;; ++i) replaceFile(*disk, path, saves[i % 2]);
+    }
+    char byte;
+    ASSERT_EQ(read(ready[0], &byte, 1), 1);
+    usleep(static_cast<useconds_t>(moment * 97));
+    kill(program, SIGKILL);
+    waitpid(program, nullptr, 0);
+    for (const int end : ready) close(end);
+    const std::string left = TemporaryFolder::textOf(path);
+    const bool first = left == asText(saves[0]);
+    ASSERT_TRUE(first || left == asText(saves[1])) << moment << ": " << left.size() << " bytes";
+    ++seen[first];
+  }
+  EXPECT_GT(std::min(seen[0], seen[1]), 0);
 }
 
 // --- The slots.

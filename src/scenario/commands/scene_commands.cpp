@@ -1,6 +1,10 @@
 // The one text scene of a game: scripts make it, run scene files in it and end it.
+#include "framework/settings.h"
 #include "framework/stop_state.h"
 #include "objects/compositor/canvas_objects.h"
+#include "objects/text/font_system.h"
+#include "objects/windows/choice_menu.h"
+#include "objects/windows/ui_window.h"
 #include "platform/encoding.h"
 #include "platform/log.h"
 #include "scenario/commands/command_table.h"
@@ -82,19 +86,44 @@ int32_t CmdSetNvsVariableLink(Game& game, const Args& args) {
   return 0;
 }
 
-// Lets the scene follow the player's settings. Words: whether only those count that the program's own dialogs have
-// changed, which change none of these; that they are done with; text window, choices and font, which are the scene's
-// own; whether its fonts and its history follow.
+// --- The player's settings.
+
+void applyToFont(GlyphFont& font, const AppConfig& config) {
+  constexpr Point kShadow{2, 2};
+  font.edgeMode = config.fontEdge;
+  font.shadow = kShadow;
+  font.SetGradient(config.fontGradient, font.gradientTop(), font.gradientBottom());
+  font.SetGlyphFormat(static_cast<uint8_t>(2 * config.fontSmooth));
+  font.SetFont(font.height(), config.fontBold, font.italic(), config.fontFace);
+}
+
+// Lets texts follow them: those of the scene, or else the window, choices and font that a script gives. Words: whether
+// only those count that the program's own dialogs have changed; that these are done with; window, choices, font (0: the
+// one of all texts without their own); whether fonts and the history follow. Whether the dialogs had changed any.
 int32_t CmdApplyTextSettings(Game& game, const Args& args) {
-  constexpr int kOnlyChanged = 0, kWindow = 2, kFonts = 5, kHistory = 6;
-  if (!game.scene) {
-    logMissing("settings for texts without a scene");
-  } else if (game.scene->windows.created() && args.byte(kOnlyChanged) == 0) {
-    game.scene->windows.ApplySettings({.choices = args.word(kWindow) != 0 && !args.absent(kWindow),
-                                       .fonts = args.byte(kFonts) != 0,
-                                       .history = args.byte(kHistory) != 0});
+  constexpr int kOnlyChanged = 0, kDone = 1, kWindow = 2, kChoices = 3, kFont = 4, kFonts = 5, kHistory = 6;
+  const AppConfig& config = game.settings.config;
+  const bool changed = game.settingsChanged;
+  const bool fonts = args.byte(kFonts) != 0, history = args.byte(kHistory) != 0;
+  if (args.byte(kOnlyChanged) != 0 && !changed) return 0;
+  if (game.scene && game.scene->windows.created()) {
+    game.scene->windows.ApplySettings(
+        {.choices = args.word(kWindow) != 0 && !args.absent(kWindow), .fonts = fonts, .history = history});
+  } else if (!game.scene) {
+    if (auto* window = args.object<UiWindow>(kWindow))
+      window->SetWindowColor(config.windowTint, config.windowColor, config.windowAlpha, false);
+    if (auto* choices = args.object<ChoiceMenu>(kChoices)) {
+      choices->SetBackground(config.windowTint, config.windowColor, config.windowAlpha);
+      choices->markChosen = config.markChosen;
+    }
+    auto* font = args.object<GlyphFont>(kFont);
+    if (!font) font = dynamic_cast<GlyphFont*>(game.fonts.defaultFont.get());
+    if (fonts && font) applyToFont(*font, config);
+    const int32_t texts = config.historyPages ? config.historyPages + 1 : 0;
+    if (history && texts != game.textDrawer.storedTextCapacity()) game.textDrawer.SetStoredTextCapacity(texts);
   }
-  return 0;
+  if (args.byte(kDone) != 0) game.settingsChanged = false;
+  return changed;
 }
 
 }  // namespace

@@ -61,6 +61,7 @@ int Game::RestartMain(bool positive) {
 
 int Game::SaveSystemData() {
   constexpr int kNoFlags = 2, kNotWritten = -1;  // a game without a list of scenes has no flags
+  saves.FinishSaving();
   const int texts = scene ? scene->files.flags.SaveRecords() : 0;
   const int code = scripts.SaveSystemData();
   return code == 0 && texts != 0 && texts != kNoFlags ? kNotWritten : code;

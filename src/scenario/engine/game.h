@@ -126,6 +126,8 @@ struct Game : GameServices, ScriptHost {
   TextDrawer textDrawer;        // the messages of scripts, their choices and the last of them
   Weak<ChoiceMenu> choiceMenu;  // shows which of the choices were taken before
 
+  bool settingsChanged = false;  // by the program's dialogs; texts have not followed yet
+
   SceneLinks sceneLinks;            // of scenes that begin from now on
   std::unique_ptr<NvsScene> scene;  // null: there is none
   SaveSlots saves;

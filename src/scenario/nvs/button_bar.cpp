@@ -270,8 +270,12 @@ std::string named(const char* text, int32_t slot) {
 
 BarResult ButtonBar::quickSave(int32_t slot) {
   Game& game = scene_.game;
-  const bool saved = game.saves.SaveSlotFile(SaveSlots::kQuick, slot) == 0;
-  game.messageBox.ShowNotice(!saved     ? sjis("クイックセーブに失敗しました")
+  int code = game.saves.BeginSaving(SaveSlots::kQuick, slot);
+  while (game.saves.isSaving()) {
+    if (game.frames.RunFrame() == 0) return BarResult::kUnwinds;
+  }
+  if (code == 0) code = game.saves.FinishSaving();
+  game.messageBox.ShowNotice(code != 0  ? sjis("クイックセーブに失敗しました")
                              : slot < 0 ? sjis("クイックセーブを実行しました")
                                         : named("スロット%sにセーブしました", slot),
                              kNoticeSoon);

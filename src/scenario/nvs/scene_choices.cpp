@@ -65,7 +65,7 @@ int SceneRun::WaitChoice() {
   choices.EnterPart(first);
   const bool again = std::exchange(resume_, SceneResume::kText) != SceneResume::kText;
   const bool maySave = game.window.IsMenuCommandEnabled(MenuCommand::kSave);
-  if (!again && config.saveAtChoices && maySave) game.saves.SaveSlotFile(SaveSlots::kAutomatic, SaveSlots::kNewest);
+  if (!again && config.saveAtChoices && maySave) game.saves.BeginSaving(SaveSlots::kAutomatic, SaveSlots::kNewest);
   const bool wayBack = config.backToChoice && maySave;
   Bytes before = wayBack ? game.saves.StateOfChoice() : Bytes();
 

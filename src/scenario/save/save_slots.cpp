@@ -28,10 +28,16 @@ const Ring* ringOf(int32_t page) {
 }
 
 // With all pixels that there are, as far as the graphics library can do that.
-void shrink(DibSurface& from, DibSurface& to) {
+Bytes smallPicture(DibSurface& from, DibSurface& small) {
   constexpr uint8_t kOpaque = 255;
-  if (ImageStretchBlt(to, &from, BlendMethod::kCopy, kSampleLinearFilter, kOpaque, false, nullptr, 0, 0, nullptr) != 0)
-    to.BltScaled(&from, nullptr, 0, 0);
+  if (ImageStretchBlt(small, &from, BlendMethod::kCopy, kSampleLinearFilter, kOpaque, false, nullptr, 0, 0, nullptr))
+    small.BltScaled(&from, nullptr, 0, 0);
+  Bytes pixels;
+  for (int32_t y = 0; y < small.GetHeight(); ++y) {
+    const uint8_t* row = small.GetRowPointer(y);
+    for (int32_t x = 0; x < small.GetWidth(); ++x) pixels.insert(pixels.end(), row + 4 * x, row + 4 * x + 3);
+  }
+  return pixels;
 }
 
 }  // namespace
@@ -44,7 +50,8 @@ std::string SaveSlots::pathOf(int32_t page, int32_t slot) const {
   return game_.scripts.saveFolder + name;
 }
 
-int SaveSlots::SlotFilePath(std::string& path, int32_t page, int32_t slot) const {
+int SaveSlots::SlotFilePath(std::string& path, int32_t page, int32_t slot) {
+  FinishSaving();
   const auto exists = [&](int32_t number) { return game_.files.FindFile(path, pathOf(page, number)) == 0; };
   if (slot >= 0) return exists(slot) ? 0 : 3;
   const Ring* ring = ringOf(page);
@@ -75,35 +82,61 @@ std::string SaveSlots::textAt(Address address) const {
   return memory.contains(address) ? std::string(memory.text(address)) : std::string();
 }
 
-bool SaveSlots::write(const std::string& path, ByteView data) const {
-  FileObject file(game_.files);
-  if (file.Create(path, true) != 0) return false;
-  file.Write(asText(data));
-  return file.Close() == 0;
+std::optional<HostPath> SaveSlots::fileOf(const std::string& path) const {
+  std::string full;
+  if (!game_.files.paths().MakeFullPath(full, path)) return std::nullopt;
+  return game_.files.paths().forWriting(full);
 }
 
-int SaveSlots::SaveSlotFile(int32_t page, int32_t slot) {
-  constexpr int kNotWritten = 5, kNoState = 6;
+int SaveSlots::BeginSaving(int32_t page, int32_t slot) {
+  constexpr int kNoMemory = 2, kNotWritten = 5, kNoState = 6;
+  FinishSaving();
+  auto writing = std::make_unique<Writing>();
+  if (const int code = takePicture(writing->picture)) return code;
+  const Size size = SaveHeader::kPicture;
+  if (writing->small.Create(size.width, size.height, 32, kPlainSurface) != 0) return kNoMemory;
   SaveHeader header;
-  if (const int code = takePicture(header.picture)) return code;
   const bool inScene = game_.scene && game_.scene->files.running();
   header.title = inScene ? game_.scene->state.title.view() : std::string_view(textAt(title));
-  AppConfig& config = game_.settings.config;
-  if (config.textAsSaveComment) header.message = messageText();
+  if (game_.settings.config.textAsSaveComment) header.message = messageText();
   Bytes state;
   if (SerializeGameState(state, true) != 0) return kNoState;
   if (slot < 0) slot = nextSlot(page);
+  const std::optional<HostPath> path = fileOf(pathOf(page, slot));
+  if (!path) return kNotWritten;
+  writing_ = std::move(writing);
+  writing_->page = page;
+  writing_->slot = slot;
+  writing_->thread = Thread("save", [&own = *writing_, &disk = game_.files.disk(), path = *path,
+                                     header = std::move(header), state = std::move(state)]() mutable {
+    header.picture = smallPicture(own.picture, own.small);
+    own.written = replaceFile(disk, path, writeSaveFile(header, std::move(state)));
+    own.done = true;
+  });
+  return 0;
+}
 
-  if (!write(pathOf(page, slot), writeSaveFile(header, std::move(state)))) return kNotWritten;
+int SaveSlots::FinishSaving() {
+  constexpr int kNotWritten = 5;
+  const std::unique_ptr<Writing> writing = std::move(writing_);
+  if (!writing) return 0;
+  writing->thread.join();
+  if (!writing->written) {
+    logError(pathOf(writing->page, writing->slot) + " cannot be written");
+    return kNotWritten;
+  }
+  AppConfig& config = game_.settings.config;
+  const auto slot = static_cast<uint8_t>(writing->slot);
   config.hasSaved = 1;
-  if (page == kAutomatic) config.lastAutoSave = static_cast<uint8_t>(slot);
-  if (page == kQuick && slot >= kQuickRing.first) config.lastQuickSave = static_cast<uint8_t>(slot);
+  if (writing->page == kAutomatic) config.lastAutoSave = slot;
+  if (writing->page == kQuick && slot >= kQuickRing.first) config.lastQuickSave = slot;
   return 0;
 }
 
 // A picture that was made for the background, or what stands on the stage.
-int SaveSlots::takePicture(Bytes& pixels) const {
-  constexpr int kNothing = 1, kNoMemory = 2, kNoCopy = 3;
+int SaveSlots::takePicture(DibSurface& picture) const {
+  constexpr int kNothing = 1, kNoMemory = 3;
+  constexpr uint8_t kButId = 2;
   const bool inScene = game_.scene && game_.scene->files.running();
   StageCanvas* shown = inScene ? game_.scene->page(0) : game_.world.handles.find<StageCanvas>(canvas);
   if (!shown) return kNothing;
@@ -114,27 +147,13 @@ int SaveSlots::takePicture(Bytes& pixels) const {
 
   const std::string name =
       inScene ? std::string(game_.scene->state.backgrounds[0].imageName.view()) : textAt(pictureName);
-  DibSurface small, copy;
   std::string path;
-  const bool prepared = !name.empty() &&
-                        game_.files.FindFileAnywhere(path, "SYS\\_" + GetFileNamePart(name, true)) <= 0 &&
-                        small.LoadImage(game_.images, path, kPlainSurface) == 0;
-  DibSurface* whole = &small;
-  if (!prepared) {
-    constexpr uint8_t kButId = 2;
-    if (copy.Create(shown->GetWidth(), shown->GetHeight(), 32, kPlainSurface) != 0) return kNoCopy;
-    const bool withWindows = game_.settings.config.composeOpaque == 0;
-    shown->GetStage()->ComposeInto(&copy, kButId, kNotInSaves, withWindows);
-    whole = &copy;
-  }
-  const Size size = SaveHeader::kPicture;
-  DibSurface slot;
-  if (slot.Create(size.width, size.height, 32, kPlainSurface) != 0) return kNoMemory;
-  shrink(*whole, slot);
-  for (int32_t y = 0; y < size.height; ++y) {
-    const uint8_t* row = slot.GetRowPointer(y);
-    for (int32_t x = 0; x < size.width; ++x) pixels.insert(pixels.end(), row + 4 * x, row + 4 * x + 3);
-  }
+  if (!name.empty() && game_.files.FindFileAnywhere(path, "SYS\\_" + GetFileNamePart(name, true)) <= 0 &&
+      picture.LoadImage(game_.images, path, kPlainSurface) == 0)
+    return 0;
+  if (picture.Create(shown->GetWidth(), shown->GetHeight(), 32, kPlainSurface) != 0) return kNoMemory;
+  const bool withWindows = game_.settings.config.composeOpaque == 0;
+  shown->GetStage()->ComposeInto(&picture, kButId, kNotInSaves, withWindows);
   return 0;
 }
 
@@ -153,8 +172,9 @@ std::string SaveSlots::messageText() const {
 
 // --- Reading.
 
-int SaveSlots::readFile(const std::string& path, Bytes& state) const {
+int SaveSlots::readFile(const std::string& path, Bytes& state) {
   constexpr int kNoFile = 1;
+  FinishSaving();
   MemoryBlock file;
   if (path.empty() || game_.files.LoadFile(path, heapBlocks(), file) != 0) return kNoFile;
   const int code = readGameState(file.bytes(), state);
@@ -162,7 +182,7 @@ int SaveSlots::readFile(const std::string& path, Bytes& state) const {
   return code;
 }
 
-int SaveSlots::CheckSlotFile(const std::string& path) const {
+int SaveSlots::CheckSlotFile(const std::string& path) {
   constexpr int kDoesNotFit = 4;
   Bytes state;
   if (const int code = readFile(path, state)) return code;
@@ -195,7 +215,7 @@ std::string SaveSlots::dateOf(const std::string& path) const {
   return text;
 }
 
-int SaveSlots::ReadSlotInfo(SlotInfo& info, int32_t page, int32_t slot) const {
+int SaveSlots::ReadSlotInfo(SlotInfo& info, int32_t page, int32_t slot) {
   constexpr int kNoSlot = -1, kUnreadable = 2, kNoSave = 3;
   std::string path;
   if (SlotFilePath(path, page, slot) != 0) return kNoSlot;
@@ -209,7 +229,7 @@ int SaveSlots::ReadSlotInfo(SlotInfo& info, int32_t page, int32_t slot) const {
   return 0;
 }
 
-int SaveSlots::GetSlotCaption(std::string& text, int32_t page, int32_t slot, Separator separator) const {
+int SaveSlots::GetSlotCaption(std::string& text, int32_t page, int32_t slot, Separator separator) {
   SlotInfo info;
   if (const int code = ReadSlotInfo(info, page, slot)) return code;
   const char* const between = separator == Separator::kBlank ? " " : separator == Separator::kLine ? "\n" : "\r\n";
@@ -233,7 +253,8 @@ int SaveSlots::WriteSlotMessage(int32_t page, int32_t slot, std::string_view tex
   ByteWriter file;
   header.write(file);
   file.bytes(from.bytes(from.left()));
-  return write(path, file.data()) ? 0 : kNotWritten;
+  const std::optional<HostPath> host = fileOf(path);
+  return host && replaceFile(game_.files.disk(), *host, file.data()) ? 0 : kNotWritten;
 }
 
 int SaveSlots::CopySlotFile(int32_t fromPage, int32_t fromSlot, int32_t toPage, int32_t toSlot) {
@@ -248,7 +269,7 @@ int SaveSlots::DeleteSlotFile(int32_t page, int32_t slot) {
   constexpr int kNoSlot = 1, kFailed = 2;
   std::string path;
   if (SlotFilePath(path, page, slot) != 0) return kNoSlot;
-  const std::optional<HostPath> file = game_.files.paths().forWriting(path);
+  const std::optional<HostPath> file = fileOf(path);
   return file && game_.files.disk().remove(*file) ? 0 : kFailed;
 }
 

@@ -6,18 +6,21 @@
 // owns the one.
 #pragma once
 
+#include <atomic>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 
+#include "display/images/dib_surface.h"
+#include "platform/disk.h"
+#include "platform/threads.h"
 #include "scenario/save/save_file.h"
 #include "words/handle_table.h"
 #include "words/script_memory.h"
 
 namespace vn {
 
-class DibSurface;
-class StageCanvas;
 struct Game;
 struct SavedScene;
 
@@ -29,6 +32,8 @@ class SaveSlots {
   static constexpr int32_t kNewest = -1;                  // slot; also the next one
 
   explicit SaveSlots(Game& game) : game_(game) {}
+  ~SaveSlots() { FinishSaving(); }
+  SaveSlots(const SaveSlots&) = delete;
 
   // --- What scripts say for saves without a scene. They may change the texts and the word until a save reads them.
   Address title = 0, pictureName = 0;
@@ -37,23 +42,30 @@ class SaveSlots {
 
   // --- Slots. 0; 1 there is nothing to show; 2 or 3 no memory for the picture; 5 the file cannot be written, and the
   // old one stays; 6 the state cannot be saved.
-  int SaveSlotFile(int32_t page, int32_t slot);
+  int SaveSlotFile(int32_t page, int32_t slot) {
+    const int code = BeginSaving(page, slot);
+    return code ? code : FinishSaving();
+  }
+  // The same in two steps: frames may pass while the disk works.
+  int BeginSaving(int32_t page, int32_t slot);
+  bool isSaving() const { return writing_ && !writing_->done; }
+  int FinishSaving();  // waits; 0 also when nothing is being saved
   // Page -1 is the pending file. While a scene runs, the save is only checked and becomes the pending file; the scene's
   // end lets the script load it. 0; 1 no such file; 3 damaged; 4 it doesn't fit the game; 5 of another kind; -1 no such
   // slot. After a failure the game goes on as it was.
   int LoadSlotFile(int32_t page, int32_t slot);
-  int CheckSlotFile(const std::string& path) const;  // as above, and nothing changes in any case
+  int CheckSlotFile(const std::string& path);  // as above, and nothing changes in any case
   // The path of an existing file. 0; 1, 2 the ring is empty; 3 no such slot.
-  int SlotFilePath(std::string& path, int32_t page, int32_t slot) const;
+  int SlotFilePath(std::string& path, int32_t page, int32_t slot);
 
   enum class Separator : uint8_t { kBlank = 0, kLine = 1, kReturnAndLine = 2 };
   // These answer -1 when there is no such slot.
-  int GetSlotCaption(std::string& text, int32_t page, int32_t slot, Separator separator) const;  // also 2, 3
+  int GetSlotCaption(std::string& text, int32_t page, int32_t slot, Separator separator);  // also 2, 3
   struct SlotInfo {
     SaveHeader header;
     std::string date;
   };
-  int ReadSlotInfo(SlotInfo& info, int32_t page, int32_t slot) const;       // 2 cannot be read; 3 is no save
+  int ReadSlotInfo(SlotInfo& info, int32_t page, int32_t slot);             // 2 cannot be read; 3 is no save
   int WriteSlotMessage(int32_t page, int32_t slot, std::string_view text);  // 1 cannot be written; 2 is no save
   int CopySlotFile(int32_t fromPage, int32_t fromSlot, int32_t toPage, int32_t toSlot);  // 0; 1 no such slot; 3 failed
   int DeleteSlotFile(int32_t page, int32_t slot);                                        // 0; 1 no such slot; 2 failed
@@ -86,17 +98,25 @@ class SaveSlots {
   struct Parts;
   int serialize(Bytes& block, bool full, const Held& held) const;
   int readParts(ByteView block, Parts& parts) const;
-  int readFile(const std::string& path, Bytes& state) const;
+  int readFile(const std::string& path, Bytes& state);
   std::string pathOf(int32_t page, int32_t slot) const;
   int32_t nextSlot(int32_t page);
-  bool write(const std::string& path, ByteView data) const;
+  std::optional<HostPath> fileOf(const std::string& path) const;
   std::string textAt(Address address) const;
   std::string dateOf(const std::string& path) const;
   std::string messageText() const;
-  int takePicture(Bytes& pixels) const;
+  int takePicture(DibSurface& picture) const;
 
   Game& game_;
   Held held_;
+  // Another thread makes the picture small, packs and writes; everything that looks for files waits for it.
+  struct Writing {
+    DibSurface picture, small;
+    int32_t page = 0, slot = 0;
+    std::atomic<bool> done = false, written = false;
+    Thread thread;
+  };
+  std::unique_ptr<Writing> writing_;
 };
 
 }  // namespace vn

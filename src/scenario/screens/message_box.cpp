@@ -119,6 +119,10 @@ int MessageBoxWindow::MovePointerTo(UiObject* object, bool wait, Weak<TimedTask>
   while (wait && move && !move->finished()) {
     if (game_.frames.RunFrame() == 0) return kUnwinds;
   }
+  if (wait) {  // it answers the keys as well
+    game_.controls.FocusUnderPointer(object);
+    object->OnPointerMove(object->GetWidth() / 2, object->GetHeight() / 2);
+  }
   return 0;
 }
 

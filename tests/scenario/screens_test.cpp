@@ -1,0 +1,188 @@
+// What the game asks and tells the player in its own picture, and how he answers with mouse and keys.
+#include "framework/ui_container.h"
+#include "scenario/screens/message_box.h"
+#include "scenario/scene_reader.h"
+
+namespace vn {
+namespace {
+
+constexpr int32_t kEscape = 1, kF2 = 60, kShift = 42, kMenuKey = 50;
+
+struct ScreensTest : testing::Test {
+  ScreensTest() {
+    game.settings.config.unreadAtOnce = 1;
+    for (bool& enabled : game.window.enabled) enabled = true;
+    game.drawWindows();
+    game.keys.Bind(kActionCancel, 0, kEscape);
+    game.keys.Bind(kActionSystemMenu, 0, kMenuKey);
+    game.scene("A", "あ\n\nい\n\nう");
+  }
+  // The control that reports this number.
+  Point placeOf(int32_t id) {
+    Point place{-1, -1};
+    game.game->controls.findChild([&](UiObject& child) {
+      if (child.GetId() != id) return false;
+      place = {child.GetX() + child.GetWidth() / 2, child.GetY() + child.GetHeight() / 2};
+      return true;
+    });
+    return place;
+  }
+  void answer(uint32_t time, int32_t id) {
+    game.at(time, [=, this] { game.move(placeOf(id)); });
+    game.at(time + 64, [this] { game.click(); });
+  }
+  void readTheRest(uint32_t from) {
+    for (int i = 0; i < 3; ++i) game.at(from + 200 * i, [this] { game.click(); });
+  }
+
+  SceneReader game;
+};
+
+TEST_F(ScreensTest, QuestionsAreAnsweredByMouseAndKeys) {
+  using Box = MessageBoxWindow;
+  struct Case {
+    Box::Question question;
+    std::function<void()> act;
+    int answer;
+  };
+  const Case cases[] = {
+      {{.kind = Box::Kind::kYesNo, .text = "?"}, [&] { answer(game.time() + 300, 1); }, 1},
+      {{.kind = Box::Kind::kYesNo, .text = "?"}, [&] { answer(game.time() + 300, 0); }, 0},
+      {{.kind = Box::Kind::kOkCancel, .text = "?"}, [&] { game.at(game.time() + 300, [&] { game.tap(kEscape); }); }, 0},
+      {{.text = "!", .defaultButton = 0},
+       [&] { game.at(game.time() + 700, [&] { game.tap(SceneReader::kDecideKey); }); },
+       1},
+      {{.kind = Box::Kind::kYesNo, .text = "?", .underPointer = true},
+       [&] { game.at(game.time() + 300, [&] { game.click(); }); },
+       0},  // the second button came to the pointer
+      {{.text = "!"}, [&] { game.framesLeft = 5; }, Box::kUnwinds},
+  };
+  for (const Case& each : cases) {
+    game.framesLeft = 10000;
+    int answer = -9;
+    size_t before = 0, after = 1;
+    game.at(200, [&] {
+      before = game.game->controls.children().size();
+      each.act();
+      answer = game.game->messageBox.ShowModal(each.question);
+      after = game.game->controls.children().size();
+    });
+    readTheRest(2000);
+    game.read("A");
+    EXPECT_EQ(answer, each.answer) << &each - cases;
+    EXPECT_EQ(before, after);
+  }
+}
+
+TEST_F(ScreensTest, BoxesStayOnTheScreen) {
+  for (const Point pointer : {Point{2, 2}, Point{1270, 10}, Point{5, 715}, Point{1270, 710}}) {
+    game.move(pointer);
+    Point buttons[2];
+    game.at(200, [&] {
+      game.at(500, [&] {
+        for (const int32_t id : {0, 1}) buttons[id] = placeOf(id);
+        game.tap(kEscape);
+      });
+      game.game->messageBox.ShowModal({.kind = MessageBoxWindow::Kind::kYesNo, .text = "?", .underPointer = true});
+      game.framesLeft = 0;
+    });
+    game.read("A");
+    game.framesLeft = 10000;
+    for (const Point& button : buttons) EXPECT_TRUE((Rect{50, 12, 1230, 708}.contains(button))) << button.x;
+  }
+}
+
+TEST_F(ScreensTest, ANoticeComesAndGoes) {
+  game.at(200, [&] {
+    MessageBoxWindow& box = game.game->messageBox;
+    EXPECT_EQ(box.ShowNotice("one", 0), 0);
+    const TimedTask* first = box.RunningNotice();
+    EXPECT_TRUE(first);
+    EXPECT_EQ(box.ShowNotice("two", 0), 0);
+    EXPECT_NE(box.RunningNotice(), first);
+  });
+  uint32_t seen = 0;
+  game.every([&] {
+    for (const DrawListEntry& entry : game.game->scene ? game.game->scene->windowList()->entries()
+                                                       : std::vector<DrawListEntry>())
+      if (entry.node->id == kNotInSaves && entry.node->IsVisible() && entry.node->GetOpacity() == 255) ++seen;
+  });
+  game.at(3000, [&] { EXPECT_FALSE(game.game->messageBox.RunningNotice()); });
+  readTheRest(3100);
+  game.read("A");
+  EXPECT_NEAR(seen * 16, 1200, 40);  // milliseconds at its place
+}
+
+// --- Quick saves and loads.
+
+constexpr const char* kMain = R"(
+NvsStartFrame(0, 0, 0)
+NvsRunScript(0, "A")
+while retNvsExp == 2 {
+  LoadSlot(-1, 0)
+  NvsRunScript(-1, 0)
+}
+)";
+
+TEST_F(ScreensTest, FunctionKeysSaveAndLoadTheirSlots) {
+  game.settings.config.noWaits = 1;
+  game.add("MAIN", game.variables + kMain);
+  game.at(200, [&] { game.hold(kShift), game.tap(kF2); }).at(232, [&] { game.let(kShift); });
+  game.at(400, [&] { game.click(); });
+  game.at(600, [&] { game.tap(kF2); });  // asks
+  answer(1000, 1);
+  game.at(1800, [&] { game.tap(kF2); });
+  answer(2200, 0);  // no: the page stays
+  readTheRest(3000);
+  game.play();
+  EXPECT_EQ(game.pages(), "あ\nい\nあ\nい\nう\n") << game.log;
+  EXPECT_FALSE(game.textOf("DATA1101.SAV").empty());
+}
+
+TEST_F(ScreensTest, WhatCannotBeLoadedLeavesTheScene) {
+  game.make("DATA1105.SAV", "KSV0");
+  game.add("MAIN", game.variables + kMain);
+  game.at(200, [&] { game.tap(kF2); });  // there is none
+  game.at(300, [&] {
+    EXPECT_TRUE(game.game->messageBox.RunningNotice());
+    EXPECT_EQ(game.game->scene->bar.BarAction(static_cast<int32_t>(BarButton::kQuickLoad)), BarResult::kKeepWaiting);
+  });
+  readTheRest(500);
+  game.play();
+  EXPECT_EQ(game.pages(), "あ\nい\nう\n");
+}
+
+// --- The system menu.
+
+TEST_F(ScreensTest, TheMenuDoesWhatTheBarDoes) {
+  constexpr int32_t kAutoPlay = 0, kQuickSave = 7, kTitle = 10, kQuit = 11;
+  game.at(200, [&] { game.tap(kMenuKey); });
+  answer(500, kAutoPlay);
+  game.at(900, [&] {
+    EXPECT_TRUE(game.game->scene->state.run.autoPlay);
+    game.game->scene->run.SetAutoPlay(false);
+    game.tap(kMenuKey);
+  });
+  answer(1200, kQuickSave);
+  game.at(1700, [&] {
+    EXPECT_FALSE(game.textOf("DATA1105.SAV").empty());
+    game.tap(kMenuKey);
+  });
+  game.at(2000, [&] { game.move({10, 10}); });
+  game.at(2100, [&] { game.click(); });  // beside it: it goes, and the page stays
+  game.at(2500, [&] { game.tap(kMenuKey); });
+  answer(2800, kTitle);
+  answer(3400, 1);
+  EXPECT_EQ(game.read("A"), 1) << game.log;
+  EXPECT_EQ(game.pages(), "あ\n");
+  EXPECT_EQ(game.game->widgets.size(), 0u);
+
+  game.at(200, [&] { game.tap(kMenuKey); });
+  answer(500, kQuit);
+  answer(1100, 1);
+  game.read("A");
+  EXPECT_TRUE(game.stop.ends());
+}
+
+}  // namespace
+}  // namespace vn
