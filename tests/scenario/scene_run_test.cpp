@@ -41,7 +41,8 @@ TEST(SceneRun, AMarkTellsThatThePageWaits) {
 TEST(SceneRun, TheSkipKeyTurnsAPageAFrame) {
   SceneReader game;
   std::string source;
-  for (int i = 0; i < 100; ++i) source += "長い長い文章\n\n[SetBgColor 255, 1][Cross 900][WaitTransition 1][WaitBgm 1][Wait 5000]";
+  for (int i = 0; i < 100; ++i)
+    source += "長い長い文章\n\n[SetBgColor 255, 1][Cross 900][WaitTransition 1][WaitBgm 1][Wait 5000]";
   game.scene("A", source);
   game.hold(SceneReader::kControl);
   EXPECT_EQ(game.read("A"), 0);

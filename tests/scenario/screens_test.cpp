@@ -1,7 +1,8 @@
 // What the game asks and tells the player in its own picture, and how he answers with mouse and keys.
 #include "framework/ui_container.h"
-#include "scenario/screens/message_box.h"
+#include "objects/windows/choice_menu.h"
 #include "scenario/scene_reader.h"
+#include "scenario/screens/message_box.h"
 
 namespace vn {
 namespace {
@@ -103,8 +104,8 @@ TEST_F(ScreensTest, ANoticeComesAndGoes) {
   });
   uint32_t seen = 0;
   game.every([&] {
-    for (const DrawListEntry& entry : game.game->scene ? game.game->scene->windowList()->entries()
-                                                       : std::vector<DrawListEntry>())
+    for (const DrawListEntry& entry :
+         game.game->scene ? game.game->scene->windowList()->entries() : std::vector<DrawListEntry>())
       if (entry.node->id == kNotInSaves && entry.node->IsVisible() && entry.node->GetOpacity() == 255) ++seen;
   });
   game.at(3000, [&] { EXPECT_FALSE(game.game->messageBox.RunningNotice()); });
@@ -182,6 +183,78 @@ TEST_F(ScreensTest, TheMenuDoesWhatTheBarDoes) {
   answer(1100, 1);
   game.read("A");
   EXPECT_TRUE(game.stop.ends());
+}
+
+// --- The text history.
+
+class HistoryTest : public ScreensTest {
+ public:
+  HistoryTest() {
+    for (int i = 0; i < 30; ++i) story += "【山田】\nページ" + std::to_string(i) + "\n\n";
+    game.scene("A", story + "? 一\n? 二");
+    game.hold(SceneReader::kControl);
+    game.at(600, [&] { game.let(SceneReader::kControl); });
+    game.keys.Bind(kActionTextHistory, 0, kHistoryKey);
+    game.at(1000, [&] { game.tap(kHistoryKey); });
+  }
+  // The text layer of the history, as far as it is written: equal texts look equal.
+  uint32_t look() {
+    DibSurface& canvas = game.game->scene->windows.panel().canvas();
+    return checksum({canvas.GetPixels(), static_cast<size_t>(canvas.GetPitch()) * canvas.GetHeight()});
+  }
+  bool open() { return game.game->scene->windows.panel().sprite().list() != nullptr; }
+
+  static constexpr int32_t kHistoryKey = 35, kHome = 199, kPageUp = 201, kEnd = 207, kPageDown = 209;
+  std::string story;
+};
+
+TEST_F(HistoryTest, ScrollsByWheelAndKeys) {
+  std::vector<uint32_t> looks;
+  uint32_t time = 1500;
+  const auto step = [&](std::function<void()> act) {
+    game.at(time, [&, act] { looks.push_back(look()), act(); });
+    time += 100;
+  };
+  step([&] { game.wheel(1); });
+  step([&] { game.wheel(-1); });
+  step([&] { game.tap(kPageUp); });
+  step([&] { game.tap(kPageDown); });
+  step([&] { game.tap(kHome); });
+  step([&] { game.tap(kPageUp); });
+  step([&] { game.tap(kEnd); });
+  step([&] { game.wheel(-1); });  // at the end this closes it
+  game.at(time + 400, [&] {
+    EXPECT_FALSE(open());
+    EXPECT_TRUE(game.game->scene->windows.choices().IsVisible());
+    game.framesLeft = 0;
+  });
+  game.read("A");
+  ASSERT_EQ(looks.size(), 8u);
+  EXPECT_NE(looks[1], looks[0]);
+  EXPECT_EQ(looks[2], looks[0]);
+  EXPECT_NE(looks[3], looks[1]);
+  EXPECT_EQ(looks[4], looks[0]);
+  EXPECT_NE(looks[5], looks[3]);
+  EXPECT_EQ(looks[6], looks[5]);
+  EXPECT_EQ(looks[7], looks[0]);
+}
+
+TEST_F(HistoryTest, ClosesInEveryWay) {
+  const std::function<void()> ways[] = {[&] { game.tap(kEscape); }, [&] { answer(game.time() + 16, 0); },  // its button
+                                        [&] { game.framesLeft = 1; }};
+  for (const auto& way : ways) {
+    game.framesLeft = 10000;
+    bool wasOpen = false, isOpen = true;
+    game.hold(SceneReader::kControl);
+    game.at(600, [&] { game.let(SceneReader::kControl); }).at(1000, [&] { game.tap(kHistoryKey); });
+    game.at(1500, [&] { wasOpen = open(), way(); });
+    game.at(2200, [&] { game.framesLeft = 0; });
+    game.read("A");
+    isOpen = open();
+    EXPECT_TRUE(wasOpen);
+    EXPECT_FALSE(isOpen);
+    EXPECT_TRUE(game.window.enabled[static_cast<int>(MenuCommand::kSave)]);
+  }
 }
 
 }  // namespace

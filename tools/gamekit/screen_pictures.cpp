@@ -1,4 +1,4 @@
-// The pictures of the boxes that ask, and of the system menu.
+// The pictures of the boxes that ask, the system menu and the text history.
 #include "gamekit/layout.h"
 #include "gamekit/painter.h"
 #include "gamekit/window_pictures.h"
@@ -109,6 +109,71 @@ Picture drawRow(const char* label, bool stays) {
   return painter.picture();
 }
 
+// --- The text history.
+
+Picture drawHistory() {
+  constexpr Size kSize{888, 690};
+  Painter painter(kSize);
+  const float right = kSize.width - 4, bottom = kSize.height - 6;
+  painter.fill(box(4, 6, right, bottom + 2, 12), plain(0x00000090), 8);
+  painter.fill(box(3, 2, right, bottom, 12), fade(0x1A2438F0, 0x0C1220F4, 2, bottom));
+  painter.fill(outline(box(4, 3, right - 1, bottom - 1, 11), 1), fade(0xDCE8FF80, 0xDCE8FF20, 2, bottom));
+  return painter.picture();
+}
+
+Picture drawPassageEnd() {
+  Painter painter({758, 3});
+  painter.fill(box(0, 1, 758, 2, 0), fadeAcross(0xFFD48870, 0xFFD48800, 0, 700));
+  return painter.picture();
+}
+
+// A loudspeaker: still, and lit.
+Picture drawVoiceSign() {
+  constexpr Size kCell{32, 33};
+  Painter painter({2 * kCell.width, kCell.height});
+  for (int32_t cell = 0; cell < 2; ++cell) {
+    const float x = static_cast<float>(cell * kCell.width) + 14, y = 16;
+    const Ink ink = cell ? Ink(0xFFD488FF) : Ink(0xDCE8FFC0);
+    painter.fill(both(box(x - 8, y - 3, x - 4, y + 3, 1),
+                      polygon({{x - 5, y - 2}, {x + 1, y - 8}, {x + 1, y + 8}, {x - 5, y + 2}})),
+                 plain(ink));
+    painter.fill(without(outline(disc(x, y, 7), 1.6f), box(x - 20, y - 20, x + 3, y + 20, 0)), plain(ink));
+  }
+  return painter.picture();
+}
+
+// Three looks side by side: normal, pointed at, pressed.
+Picture drawLooks(Size cell, const std::function<void(Painter&, float left, Ink ink)>& draw) {
+  Painter painter({3 * cell.width, cell.height});
+  for (int32_t look = 0; look < 3; ++look) {
+    painter.area = Rect::at(look * cell.width, 0, cell.width, cell.height);
+    draw(painter, static_cast<float>(look * cell.width),
+         look == 0   ? Ink(0xDCE8FFB0)
+         : look == 1 ? Ink(0xFFFFFFFF)
+                     : Ink(0xFFD488FF));
+  }
+  return painter.picture();
+}
+
+void addHistory(std::map<std::string, Picture>& pictures) {
+  constexpr Size kButton{24, 24};
+  pictures["TH_BASE"] = drawHistory();
+  pictures["TH_LINE"] = drawPassageEnd();
+  pictures["TH_VOICE"] = drawVoiceSign();
+  pictures["TH_RET"] = drawLooks(kButton, [](Painter& painter, float left, Ink ink) {
+    painter.fill(both(line(left + 7, 7, left + 17, 17, 2), line(left + 17, 7, left + 7, 17, 2)), plain(ink));
+  });
+  pictures["TH_BAR"] = drawLooks({24, 32}, [](Painter& painter, float left, Ink ink) {
+    painter.fill(box(left + 8, 1, left + 16, 31, 4), plain(faint(ink, 0.8f)));
+  });
+  for (const bool up : {true, false}) {
+    pictures[up ? "TH_UP" : "TH_DOWN"] = drawLooks(kButton, [=](Painter& painter, float left, Ink ink) {
+      const float tip = up ? 8 : 16, base = up ? 15 : 9;
+      painter.fill(polygon({{left + 6, base}, {left + 12, tip}, {left + 18, base}}), plain(ink));
+    });
+  }
+}
+
 }  // namespace
 
 void addScreenPictures(std::map<std::string, Bytes>& files) {
@@ -118,6 +183,8 @@ void addScreenPictures(std::map<std::string, Bytes>& files) {
   pictures["IF_CANCL"] = drawAnswer("キャンセル");
   pictures["IF_YES"] = drawAnswer("はい");
   pictures["IF_NO"] = drawAnswer("いいえ");
+
+  addHistory(pictures);
 
   pictures["SM_BASE"] = drawMenu();
   std::string rows;

@@ -15,6 +15,7 @@
 #include "scenario/engine/window_commands.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/screens/system_menu.h"
+#include "scenario/screens/text_history.h"
 
 namespace vn {
 
@@ -194,6 +195,8 @@ BarResult ButtonBar::BarAction(int32_t action) {
       return hideWindow();
     case BarButton::kTitle:
       return toTitle();
+    case BarButton::kHistory:
+      return openHistory();
     case BarButton::kSystemMenu:
       return openSystemMenu();
     default:
@@ -341,6 +344,17 @@ BarResult ButtonBar::hideWindow() {
   bringBack(text, 0);
   ShowButtonBar(barShown, false);
   return BarResult::kKeepWaiting;
+}
+
+BarResult ButtonBar::openHistory() {
+  const bool barShown = shown_, text = textStands();
+  scene_.run.BeginMenuPause();
+  scene_.windows.ShowMessageWindow(false, true);
+  if (TextHistory(scene_).Run() < 0) return BarResult::kUnwinds;
+  bringBack(text, 0);
+  ShowButtonBar(barShown, false);
+  scene_.run.EndMenuPause();
+  return BarResult::kHistoryClosed;
 }
 
 // --- The game's own screens are scripts, which speak with the scene through the linked variables.

@@ -90,6 +90,7 @@ class ButtonBar {
   BarResult quickLoad(int32_t slot);
   BarResult previousChoice();
   BarResult toTitle();
+  BarResult openHistory();
   BarResult openSystemMenu();
   BarResult quit();
   BarResult hideWindow();
