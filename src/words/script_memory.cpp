@@ -1,6 +1,7 @@
 #include "words/script_memory.h"
 
 #include <deque>
+#include <set>
 
 #include "base/text.h"
 
@@ -14,26 +15,42 @@ struct ScriptMemory::Blocks {
   mutable Lock lock;
   std::map<Address, uint32_t> used;  // address and size as asked for
   std::map<Address, uint32_t> free;  // address and room, neighbours joined
+  std::set<std::pair<uint32_t, Address>> freeByRoom;
   std::deque<std::pair<Address, uint32_t>> resting;
   uint64_t restingBytes = 0;
   Address end = kFirst;  // nothing has been handed out from here on
 
   static uint32_t room(uint32_t size) { return (size + 15) & ~15u; }
 
+  std::map<Address, uint32_t>::iterator takeFree(std::map<Address, uint32_t>::iterator block) {
+    freeByRoom.erase({block->second, block->first});
+    return free.erase(block);
+  }
   void addFree(Address address, uint32_t size) {
     auto next = free.lower_bound(address);
     if (next != free.end() && address + size == next->first) {
       size += next->second;
-      next = free.erase(next);
+      next = takeFree(next);
     }
     if (next != free.begin()) {
       const auto before = std::prev(next);
       if (before->first + before->second == address) {
-        before->second += size;
-        return;
+        address = before->first;
+        size += before->second;
+        takeFree(before);
       }
     }
     free.emplace(address, size);
+    freeByRoom.emplace(size, address);
+  }
+  // The smallest free block with this room, or 0.
+  Address reuse(uint32_t room) {
+    const auto found = freeByRoom.lower_bound({room, 0});
+    if (found == freeByRoom.end()) return 0;
+    const auto [size, address] = *found;
+    takeFree(free.find(address));
+    if (size > room) addFree(address + room, size - room);
+    return address;
   }
 };
 
@@ -44,15 +61,7 @@ Address ScriptMemory::allocate(uint32_t size) {
   if (size == 0 || size > kEnd - kFirst) return 0;
   const uint32_t room = Blocks::room(size);
   ScopedHold hold(blocks_->lock);
-  Address address = 0;
-  for (auto it = blocks_->free.begin(); it != blocks_->free.end(); ++it)
-    if (it->second >= room) {
-      address = it->first;
-      const uint32_t left = it->second - room;
-      blocks_->free.erase(it);
-      if (left) blocks_->free.emplace(address + room, left);
-      break;
-    }
+  Address address = blocks_->reuse(room);
   if (!address) {
     if (room > kEnd - blocks_->end) return 0;
     const Address newEnd = blocks_->end + room;
