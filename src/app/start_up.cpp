@@ -196,6 +196,10 @@ StartResult StartScripts(GameApp& app) {
   if (app.firstCanvas) app.game->screen.AddImage(std::move(app.firstCanvas));
   ScriptEngine& scripts = app.game->scripts;
   scripts.saveFolder = app.store.saveFolder;
+  if (!app.settings.game.nativeCode)
+    logInfo("Scripts are interpreted, as the settings want it");
+  else if (scripts.SetNativeMode(true) != 0)
+    logWarning("Scripts are interpreted: this machine has no place for machine code");
   if (scripts.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB") != 0)
     return fail("スクリプト初期化ファイルのロードに失敗");
   scripts.LoadVoiceInfo("SCRIPT\\VOICEINF.DAT");

@@ -1,8 +1,10 @@
-// Memory beyond the heap: a range of address space that is committed piece by piece, and blocks as large as pictures.
+// Memory beyond the heap: a range of address space that is committed piece by piece, machine code that the program makes,
+// and blocks as large as pictures.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <utility>
 
 namespace vn {
 
@@ -19,6 +21,26 @@ class ReservedMemory {
  private:
   uint8_t* base_ = nullptr;
   uint64_t size_ = 0;
+};
+
+// Machine code that the program has made: written first, then run, never both at once.
+class ExecutableMemory {
+ public:
+  ExecutableMemory() = default;
+  explicit ExecutableMemory(size_t size);  // writable
+  ExecutableMemory(ExecutableMemory&& other) noexcept { *this = std::move(other); }
+  ExecutableMemory& operator=(ExecutableMemory&& other) noexcept {
+    std::swap(data_, other.data_);
+    std::swap(size_, other.size_);
+    return *this;
+  }
+  ~ExecutableMemory();
+  uint8_t* data() const { return data_; }  // null when there is none
+  bool seal();                             // can be run from now on; false when the system does not let programs do so
+
+ private:
+  uint8_t* data_ = nullptr;
+  size_t size_ = 0;
 };
 
 // Blocks of a megabyte and more that come and go with the scenes. The first touch of new memory takes longer than

@@ -33,8 +33,7 @@ Args Args::from(int count) const {
 
 const ArgValue* Args::native(int i) const { return static_cast<size_t>(i) < values_.size() ? &values_[i] : nullptr; }
 
-Word Args::word(int i) const {
-  if (first_) return world_->memory.word(first_ + 4 * i);
+Word Args::nativeWord(int i) const {
   const ArgValue* value = native(i);
   if (!value) return 0;
   if (const auto* number = std::get_if<int32_t>(value)) return static_cast<Word>(*number);

@@ -51,7 +51,8 @@ class Args {
   // The arguments from number `count` on, for commands that hand the rest to somebody else.
   Args from(int count) const;
 
-  Word word(int i) const;  // native objects give their handle when they have one
+  // Native objects give their handle when they have one.
+  Word word(int i) const { return first_ ? world_->memory.word(first_ + 4 * i) : nativeWord(i); }
   int32_t number(int i) const { return static_cast<int32_t>(word(i)); }
   uint8_t byte(int i) const { return static_cast<uint8_t>(word(i)); }
   bool flag(int i) const { return word(i) != 0; }
@@ -80,6 +81,7 @@ class Args {
  private:
   Watched* watched(int i) const;
   const ArgValue* native(int i) const;
+  Word nativeWord(int i) const;
 
   ScriptWorld* world_;
   Address first_ = 0;

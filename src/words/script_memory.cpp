@@ -68,8 +68,7 @@ Address ScriptMemory::allocate(uint32_t size) {
     if (newEnd > limit()) {
       constexpr uint32_t kStep = 1 << 20;
       const Address newLimit = std::min<uint64_t>((uint64_t{newEnd} + kStep - 1) / kStep * kStep, kEnd);
-      if (!memory_.commit(limit(), newLimit - limit() + kTail)) return 0;
-      limit_ = newLimit;
+      if (!commit(newLimit)) return 0;
     }
     address = blocks_->end;
     blocks_->end = newEnd;
@@ -78,6 +77,31 @@ Address ScriptMemory::allocate(uint32_t size) {
   }
   blocks_->used.emplace(address, size);
   return address;
+}
+
+bool ScriptMemory::commit(Address newLimit) {
+  const uint32_t more = newLimit - limit() + kTail;
+  if (!memory_.commit(limit(), more) || (watcher_ && !memory_.commit(kMarks + limit(), more))) return false;
+  limit_ = newLimit;
+  return true;
+}
+
+bool ScriptMemory::setWatcher(MemoryWatcher* watcher) {
+  ScopedHold hold(blocks_->lock);
+  if (watcher && !memory_.commit(kMarks, limit() + kTail)) return false;
+  watcher_ = watcher;
+  markedFirst_ = markedEnd_ = 0;
+  return true;
+}
+
+void ScriptMemory::mark(Address address, uint32_t size, bool marked) {
+  std::memset(base_ + kMarks + address, marked ? 0xFF : 0, size);
+  markedFirst_ = markedEnd_ ? std::min(markedFirst_, address) : address;
+  markedEnd_ = std::max(markedEnd_, address + size);
+}
+
+void ScriptMemory::tellWatcher(Address address, uint32_t size) {
+  if (contains(address, size) && std::memchr(marks() + address, 0xFF, size)) watcher_->beforeWrite(address, size);
 }
 
 void ScriptMemory::release(Address address) {
@@ -102,7 +126,7 @@ uint32_t ScriptMemory::blockSize(Address address) const {
 }
 
 std::string_view ScriptMemory::text(Address address) {
-  const uint8_t* from = at(address, 1);
+  const uint8_t* from = view(address, 1);
   if (!from) return {};
   const void* end = std::memchr(from, 0, limit() - address);
   if (!end) {
@@ -130,7 +154,5 @@ Address ScriptMemory::publish(std::string_view text) {
 void ScriptMemory::fault(Address address) {
   if (!fault_) fault_ = address;
 }
-
-std::optional<Address> ScriptMemory::takeFault() { return std::exchange(fault_, std::nullopt); }
 
 }  // namespace vn

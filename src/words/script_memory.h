@@ -27,6 +27,13 @@ namespace vn {
 using Word = uint32_t;
 using Address = uint32_t;
 
+// Hears of each change to marked bytes before it is made. Game thread only.
+class MemoryWatcher {
+ public:
+  virtual ~MemoryWatcher() = default;
+  virtual void beforeWrite(Address address, uint32_t size) = 0;
+};
+
 class ScriptMemory {
  public:
   static constexpr Address kFirst = 0x10000, kEnd = 0x40000000;
@@ -49,8 +56,13 @@ class ScriptMemory {
     return address - kFirst < end - kFirst && size <= end - address;
   }
 
-  // `size` bytes at `address`, or null and a fault.
+  // `size` bytes at `address`, or null and a fault. What is only read needs no right to be written.
   uint8_t* at(Address address, uint32_t size) {
+    if (address < markedEnd_ && address + size > markedFirst_) [[unlikely]]
+      tellWatcher(address, size);
+    return const_cast<uint8_t*>(view(address, size));
+  }
+  const uint8_t* view(Address address, uint32_t size) {
     if (contains(address, size)) return base_ + address;
     fault(address);
     return nullptr;
@@ -58,7 +70,7 @@ class ScriptMemory {
   template <class T>
   T load(Address address) {
     T value{};
-    if (const uint8_t* from = at(address, sizeof(T))) std::memcpy(&value, from, sizeof(T));
+    if (const uint8_t* from = view(address, sizeof(T))) std::memcpy(&value, from, sizeof(T));
     return value;
   }
   template <class T>
@@ -81,15 +93,28 @@ class ScriptMemory {
   uint8_t* base() const { return base_; }
   static constexpr uint32_t kTail = 4096;
 
+  // Bytes can be marked: the watcher hears of who takes them through at() to write there. One watcher at a time; null
+  // ends it. False when there is no memory for the marks.
+  bool setWatcher(MemoryWatcher* watcher);
+  void mark(Address address, uint32_t size, bool marked);  // memory that is there
+  // A mark for each byte, 0 for none. Code that writes without at() compares them itself.
+  const uint8_t* marks() const { return base_ + kMarks; }
+
   // The first access since the last call that went wrong.
-  std::optional<Address> takeFault();
+  std::optional<Address> takeFault() { return std::exchange(fault_, std::nullopt); }
   void fault(Address address);
 
  private:
+  static constexpr uint32_t kMarks = 0x80000000;  // where they lie in the range that is reserved
+  void tellWatcher(Address address, uint32_t size);
+  bool commit(Address limit);
+
   ReservedMemory memory_;
   uint8_t* base_;
   std::atomic<Address> limit_ = kFirst;  // grows while other threads allocate
   std::optional<Address> fault_;
+  MemoryWatcher* watcher_ = nullptr;
+  Address markedFirst_ = 0, markedEnd_ = 0;  // no marks outside of these
   struct Blocks;
   std::unique_ptr<Blocks> blocks_;
 };

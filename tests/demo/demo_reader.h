@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "app/game_app.h"
+#include "framework/settings_files.h"
 #include "objects/windows/choice_menu.h"
 #include "platform/encoding.h"
 #include "platform/offline/offline.h"
@@ -24,13 +25,22 @@ class DemoReader {
   std::vector<std::string> looks;  // parts of pages, in UTF-8
   uint32_t longest = 600'000;      // milliseconds; then the program is told to end
   std::function<void()> onFrame;
+  bool nativeCode = false;  // scripts run as machine code
 
   std::map<std::string, std::vector<uint32_t>> seen;  // the screen at `looks`, and at "title"
+  std::vector<uint32_t> screen() { return platform_->window().shownPicture(); }
 
   // From the start of the program to its end, which is chosen in the title's menu. Answers the exit code.
   int read(const std::string& game) {
     const TemporaryFolder folder;
     std::filesystem::copy(game, folder.path() + "/game");
+    if (nativeCode) {
+      Settings settings;
+      std::string saves;
+      readUserFile(asBytes(folder.textOf(folder.path() + "/game/USER.CFG")), settings, saves);
+      settings.game.nativeCode = 1;
+      folder.make("game/USER.CFG", std::string(asText(writeUserFile(settings, saves))));
+    }
     platform_ = makeOfflinePlatform({.home = folder.path() + "/home"});
     platform_->onHappening([this](const OfflinePlatform::Happening& what) {
       if (what.kind == OfflinePlatform::Happening::kFrame && onFrame) onFrame();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <set>
 
 #include "demo/demo_reader.h"
 #include "gamekit/picture.h"
@@ -74,6 +75,26 @@ TEST(Demo, EndsWithTheLampLit) {
   EXPECT_EQ(reader.read(DEMO_GAME), 0);
   expectAsBefore("dawn", reader.seen[reader.looks[0]]);
   expectAsBefore("return", reader.seen[reader.looks[1]]);
+}
+
+// The beginning is enough: title, transitions, pages. Some pictures of each second.
+TEST(Demo, ReadsTheSameAsMachineCode) {
+  std::vector<size_t> pictures[2];
+  for (const bool native : {false, true}) {
+    DemoReader reader;
+    reader.nativeCode = native;
+    reader.longest = 20'000;
+    int frames = 0;
+    reader.onFrame = [&] {
+      if (++frames % 13 != 0) return;
+      const std::vector<uint32_t> screen = reader.screen();
+      const std::string_view bytes(reinterpret_cast<const char*>(screen.data()), screen.size() * 4);
+      pictures[native].push_back(std::hash<std::string_view>()(bytes));
+    };
+    reader.read(DEMO_GAME);
+  }
+  EXPECT_GT(std::set(pictures[0].begin(), pictures[0].end()).size(), 25u) << "something was to be seen";
+  EXPECT_EQ(pictures[0], pictures[1]);
 }
 
 }  // namespace

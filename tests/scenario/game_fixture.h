@@ -98,6 +98,7 @@ class GameFixture : public FrameRunner {
     game = std::make_unique<Game>(services(sound));
     if (scripts.empty()) return 0;
     ScriptEngine& engine = game->scripts;
+    EXPECT_EQ(engine.SetNativeMode(native), 0);
     const int code = engine.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB");
     engine.LoadVoiceInfo("SCRIPT\\VOICEINF.DAT");
     return code ? code : engine.LoadScriptFile("MAIN");
@@ -153,6 +154,7 @@ class GameFixture : public FrameRunner {
     return -1;
   }
   int framesLeft = 100000;
+  bool native = false;  // scripts run as machine code
 
   std::string log;  // all lines since the beginning
 

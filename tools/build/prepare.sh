@@ -2,7 +2,8 @@
 
 packages=(g++ cmake ninja-build ccache pkg-config libsdl2-dev libfreetype-dev libfontconfig-dev libvorbis-dev
           libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libimgui-dev libx11-dev fonts-ipafont-gothic libpng-dev
-          xvfb xdotool libgtest-dev libgmock-dev libbenchmark-dev libpixman-1-dev liblua5.4-dev)
+          xvfb xdotool libgtest-dev libgmock-dev libbenchmark-dev libpixman-1-dev libluajit-5.1-dev)
+[ "$(uname -m)" = x86_64 ] && packages+=(libasmjit-dev)  # scripts as machine code
 
 install_packages() {
   local missing=() name

@@ -5,39 +5,13 @@
 
 #include "platform/encoding.h"
 #include "scenario/vm/command_names.h"
+#include "scenario/vm/operations.h"
 
 namespace vn::gamekit {
 
 namespace {
 
-enum Operation : uint32_t {
-  kYield = 0,
-  kReturn = 1,
-  kReturnValue = 2,
-  kGetResult = 3,
-  kCallCode = 4,
-  kCommand = 5,
-  kJump = 6,
-  kPush = 8,
-  kPop = 10,
-  kReserve = 11,
-  kDrop = 12,
-  kAdd = 13,
-  kSubtract = 14,
-  kBitNot = 22,
-  kNot = 23,
-  kShiftLeft = 25,
-  kIncrement = 26,
-  kDecrement = 27,
-  kIncrementSlot = 28,
-  kDecrementSlot = 29,
-  kJumpIfZero = 30,
-  kSet = 31,
-  kCopy = 32,
-  kSetSlot = 34,
-  kGetSlot = 35,
-  kSlotAddress = 40
-};
+using namespace code;
 
 struct BinaryOperation {
   const char* sign;
@@ -45,10 +19,11 @@ struct BinaryOperation {
   const char* opposite;  // of comparisons
 };
 constexpr BinaryOperation kBinaryOperations[] = {
-    {"+", 13, nullptr},   {"-", 14, nullptr}, {"*", 15, nullptr}, {"/", 16, nullptr}, {"%", 17, nullptr},
-    {"mod", 18, nullptr}, {"&", 19, nullptr}, {"|", 20, nullptr}, {"^", 21, nullptr}, {">>", 24, nullptr},
-    {"<<", 25, nullptr},  {"<", 41, ">="},    {"<=", 42, ">"},    {">", 43, "<="},    {">=", 44, "<"},
-    {"==", 45, "!="},     {"!=", 46, "=="}};
+    {"+", kAdd, nullptr},       {"-", kSubtract, nullptr},    {"*", kMultiply, nullptr},   {"/", kDivide, nullptr},
+    {"%", kRemainder, nullptr}, {"mod", kModulo, nullptr},    {"&", kBitAnd, nullptr},     {"|", kBitOr, nullptr},
+    {"^", kBitXor, nullptr},    {">>", kShiftRight, nullptr}, {"<<", kShiftLeft, nullptr}, {"<", kLess, ">="},
+    {"<=", kLessEqual, ">"},    {">", kGreater, "<="},        {">=", kGreaterEqual, "<"},  {"==", kEqual, "!="},
+    {"!=", kNotEqual, "=="}};
 
 const BinaryOperation* findBinary(const std::string& sign) {
   for (const BinaryOperation& each : kBinaryOperations)
@@ -59,39 +34,39 @@ const BinaryOperation* findBinary(const std::string& sign) {
 uint32_t calculate(const Expression& expression, uint32_t a, uint32_t b) {
   const int64_t left = static_cast<int32_t>(a), right = static_cast<int32_t>(b);
   const uint32_t operation = findBinary(expression.text)->operation;
-  if (operation >= 16 && operation <= 18 && right == 0) expression.place.fail("this divides by 0");
+  if (operation >= kDivide && operation <= kModulo && right == 0) expression.place.fail("this divides by 0");
   switch (operation) {
-    case 13:
+    case kAdd:
       return a + b;
-    case 14:
+    case kSubtract:
       return a - b;
-    case 15:
+    case kMultiply:
       return a * b;
-    case 16:
+    case kDivide:
       return left / right;
-    case 17:
+    case kRemainder:
       return left % right;
-    case 18:
+    case kModulo:
       return left % right + (left % right < 0 ? right : 0);
-    case 19:
+    case kBitAnd:
       return a & b;
-    case 20:
+    case kBitOr:
       return a | b;
-    case 21:
+    case kBitXor:
       return a ^ b;
-    case 24:
+    case kShiftRight:
       return left >> (b & 31);
-    case 25:
+    case kShiftLeft:
       return a << (b & 31);
-    case 41:
+    case kLess:
       return left < right;
-    case 42:
+    case kLessEqual:
       return left <= right;
-    case 43:
+    case kGreater:
       return left > right;
-    case 44:
+    case kGreaterEqual:
       return left >= right;
-    case 45:
+    case kEqual:
       return a == b;
     default:
       return a != b;

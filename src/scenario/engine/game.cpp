@@ -3,7 +3,6 @@
 #include "display/screen/display.h"
 #include "framework/frame_timing.h"
 #include "framework/settings.h"
-#include "framework/stop_state.h"
 #include "objects/text/font_system.h"
 #include "platform/encoding.h"
 #include "platform/threads.h"
@@ -50,7 +49,6 @@ Game::Game(const GameServices& services)
 Game::~Game() = default;
 
 bool Game::loadFile(std::string_view name, MemoryBlock& file) { return files.LoadFile(name, heapBlocks(), file) == 0; }
-bool Game::mustStop() const { return stop.insists(); }
 
 int Game::RestartMain(bool positive) {
   scripts.ResetRun(positive ? restartEntry : -restartEntry);

@@ -5,7 +5,7 @@
 
 namespace vn {
 
-ScriptEngine::ScriptEngine(Game& game) : ScriptVm(game.world, game), game_(game) {}
+ScriptEngine::ScriptEngine(Game& game) : ScriptVm(game.world, game, game.stop), game_(game) {}
 
 ScriptEngine::~ScriptEngine() {
   if (!systemDataName.empty()) SaveVariables();
@@ -26,7 +26,7 @@ ScriptEngine::RunResult ScriptEngine::Run() {
   for (;;) {
     const StepResult step = context.Step();
     if (step == StepResult::kFailed) return kBadScript;
-    if (host.mustStop()) return kYielded;  // in the middle of whatever it was
+    if (stop.insists()) return kYielded;  // in the middle of whatever it was
     const bool yielded = step == StepResult::kYielded;
     switch (request) {
       case Request::kNone:

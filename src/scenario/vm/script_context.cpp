@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "scenario/vm/command_names.h"
+#include "scenario/vm/operations.h"
 #include "scenario/vm/script_vm.h"
 
 namespace vn {
@@ -20,6 +21,10 @@ Word load(const uint8_t* from) {
 }
 void store(uint8_t* to, Word word) { std::memcpy(to, &word, sizeof word); }
 
+// Whether no word has room at the address. The span grows with the memory.
+uint32_t spanOf(const ScriptMemory& memory) { return memory.limit() - ScriptMemory::kFirst - 4; }
+bool isWild(Address address, uint32_t span) { return address - ScriptMemory::kFirst > span; }
+
 int32_t divide(Word a, Word b) {
   return b == 0xFFFFFFFF ? static_cast<int32_t>(0 - a) : static_cast<int32_t>(a) / static_cast<int32_t>(b);
 }
@@ -28,28 +33,28 @@ int32_t remainder(Word a, Word b) { return b == 0xFFFFFFFF ? 0 : static_cast<int
 }  // namespace
 
 ScriptContext::ScriptContext(ScriptVm& vm, uint32_t stackWords)
-    : vm_(vm),
-      memory_(vm.memory),
-      stack_(memory_, stackWords * 4),
-      stackEnd_(stack_.address() + stackWords * 4),
-      sp_(stack_.address()) {}
+    : vm_(vm), memory_(vm.memory), stack_(memory_, stackWords * 4) {
+  state_.sp = state_.stackFirst = stack_.address();
+  state_.stackEnd = state_.stackFirst + stackWords * 4;
+  state_.context = this;
+}
 
 bool ScriptContext::push(Word word) {
-  if (sp_ > stackEnd_ - 4) return false;
-  memory_.setWord(sp_, word);
-  sp_ += 4;
+  if (state_.sp > state_.stackEnd - 4) return false;
+  memory_.setWord(state_.sp, word);
+  state_.sp += 4;
   return true;
 }
 
 bool ScriptContext::PopInstructionPointer() {
-  if (sp_ < stack_.address() + 4) return false;
-  sp_ -= 4;
-  ip_ = memory_.word(sp_);
+  if (state_.sp < state_.stackFirst + 4) return false;
+  state_.sp -= 4;
+  state_.ip = memory_.word(state_.sp);
   return true;
 }
 
 StepResult ScriptContext::CallFunction(Address function) {
-  ip_ = function;
+  state_.ip = function;
   if (!PushEndMarker()) return fail(function, "the stack is full");
   return Step();
 }
@@ -60,13 +65,78 @@ StepResult ScriptContext::fail(Address operation, const char* reason) {
 }
 
 StepResult ScriptContext::Step() {
-  if (!stack_) return fail(ip_, "there is no memory for its stack");
-  if (vm_.nesting >= kDeepestNesting) return fail(ip_, "scripts run inside each other without end");
+  if (!stack_) return fail(state_.ip, "there is no memory for its stack");
+  if (vm_.nesting >= kDeepestNesting) return fail(state_.ip, "scripts run inside each other without end");
   if (vm_.nesting == 0) memory_.takeFault();  // of somebody else, since the last step
   ++vm_.nesting;
   const StepResult result = run();
   --vm_.nesting;
   return result;
+}
+
+StepResult ScriptContext::run() {
+  ScriptNativeCode* const native = vm_.native();
+  if (!native) return interpret<false>();
+  for (;;) {
+    if (const void* code = native->find(state_.ip)) {
+      switch (native->run(state_, code)) {
+        case NativeExit::kEnded:
+          return StepResult::kEnded;
+        case NativeExit::kYielded:
+          return StepResult::kYielded;
+        case NativeExit::kFailed:
+          return StepResult::kFailed;
+        case NativeExit::kThrown:
+          std::rethrow_exception(std::exchange(thrown_, nullptr));
+        case NativeExit::kInterpret:
+          break;
+        default:
+          continue;
+      }
+    }
+    if (const StepResult result = interpret<true>(); result != StepResult::kGoesOn) return result;
+  }
+}
+
+[[gnu::always_inline]] inline StepResult ScriptContext::runCommand(Address operation) {
+  const uint8_t* const words = memory_.base() + operation;
+  const Word number = load(words + 4) - kCommandToken;
+  const Address arguments = load(words + 8);
+  const auto refuse = [&](const char* reason) {
+    state_.ip = operation;
+    return fail(operation, reason);
+  };
+  if (number >= kCommandCount) return refuse("this is no command");
+  state_.ip = operation + 12;
+  const int32_t answer = vm_.host.callCommand(static_cast<int>(number), Args(vm_.world, arguments));
+  if (memory_.takeFault()) [[unlikely]]
+    return refuse("the command was given a bad address");
+  if (vm_.stop.insists()) [[unlikely]]
+    return StepResult::kYielded;  // and is never stepped again
+  // The command may have changed where the answer goes, and what comes next.
+  const uint32_t span = spanOf(memory_);
+  const Address target = isWild(state_.ip, span) ? 0 : load(memory_.base() + state_.ip);
+  if (isWild(target, span)) return refuse("there is no memory at its address");
+  if (ScriptNativeCode* native = vm_.native(); native && load(memory_.marks() + target)) native->beforeWrite(target, 4);
+  store(memory_.base() + target, static_cast<Word>(answer));
+  state_.ip += 4;
+  return StepResult::kGoesOn;
+}
+
+NativeExit ScriptContext::RunNativeCommand(ScriptState* state, Address operation) {
+  ScriptContext& context = *state->context;
+  const ScriptNativeCode& native = *context.vm_.native();
+  const uint32_t changes = native.changes();
+  try {
+    const StepResult result = context.runCommand(operation);
+    if (result != StepResult::kGoesOn)
+      return result == StepResult::kYielded ? NativeExit::kYielded : NativeExit::kFailed;
+  } catch (...) {  // which cannot pass through machine code
+    context.thrown_ = std::current_exception();
+    return NativeExit::kThrown;
+  }
+  native.refresh(*state);
+  return state->ip == operation + 16 && native.changes() == changes ? NativeExit::kGoOn : NativeExit::kMoved;
 }
 
 // The code changes while it runs: results are stored into operand words of later operations. So every operand is read
@@ -76,7 +146,8 @@ StepResult ScriptContext::Step() {
 // where it jumps: behind the memory that scripts may touch lie zeros, and an operation 0 yields.
 //
 // The compiler would fold the jumps to the next operation into one, which no processor could predict.
-[[gnu::optimize("no-crossjumping")]] StepResult ScriptContext::run() {
+template <bool native>
+[[gnu::optimize("no-crossjumping")]] StepResult ScriptContext::interpret() {
   static const void* const kOperations[] = {
       &&yield,       &&ret,        &&retValue,  &&getResult, &&call,         &&command,  &&jump,           &&jumpTable,
       &&push,        &&pushFrom,   &&pop,       &&reserve,   &&drop,         &&add,      &&subtract,       &&multiply,
@@ -85,21 +156,31 @@ StepResult ScriptContext::Step() {
       &&copy,        &&setThrough, &&setSlot,   &&getSlot,   &&copyToSlot,   &&copySlot, &&getThroughSlot, &&getThrough,
       &&slotAddress, &&less,       &&lessEqual, &&greater,   &&greaterEqual, &&equal,    &&notEqual};
   constexpr Word kOperationCount = sizeof kOperations / sizeof *kOperations;
-  static_assert(kOperationCount == 47);
+  static_assert(kOperationCount == code::kOperationCount);
 
   uint8_t* const base = memory_.base();
-  const Address stackFirst = stack_.address(), stackEnd = stackEnd_;
-  uint32_t span = memory_.limit() - ScriptMemory::kFirst - 4;  // grows with the memory
-  const uint8_t* ip = base + ip_;
-  Address sp = sp_;
+  const uint8_t* const marks = memory_.marks();
+  const Address stackFirst = state_.stackFirst, stackEnd = state_.stackEnd;
+  uint32_t span = spanOf(memory_);
+  const uint8_t* ip = base + state_.ip;
+  Address sp = state_.sp;
   const char* reason;
   Word target;
 
 #define W(n) load(ip + 4 + 4 * (n))
-#define IS_WILD(address) (static_cast<Address>(address) - ScriptMemory::kFirst > span)
+#define IS_WILD(address) isWild(static_cast<Address>(address), span)
 #define CHECK(address)               \
   if (IS_WILD(address)) [[unlikely]] \
   goto wildAddress
+// The address is checked already. Machine code hears of a change before it is made.
+#define STORE(address, value)                \
+  do {                                       \
+    const Address place = address;           \
+    if constexpr (native)                    \
+      if (load(marks + place)) [[unlikely]]  \
+        vm_.native()->beforeWrite(place, 4); \
+    store(base + place, value);              \
+  } while (0)
 #define DISPATCH()                                 \
   do {                                             \
     const Word operation = load(ip);               \
@@ -117,22 +198,23 @@ StepResult ScriptContext::Step() {
     target = address;  \
     goto jumpToTarget; \
   } while (0)
-#define BINARY(expression)         \
-  do {                             \
-    const Word a = W(0), b = W(1); \
-    const Address to = W(2);       \
-    CHECK(to);                     \
-    store(base + to, expression);  \
-    NEXT(4);                       \
+#define BINARY(expression)              \
+  do {                                  \
+    const Word a = W(0), b = W(1);      \
+    const Address to = W(2);            \
+    CHECK(to);                          \
+    const Word calculated = expression; \
+    STORE(to, calculated);              \
+    NEXT(4);                            \
   } while (0)
 #define COMPARE(operator) BINARY(static_cast<int32_t>(a) operator static_cast<int32_t>(b))
 
-  if (IS_WILD(ip_)) return fail(ip_, "there is no code");
+  if (IS_WILD(state_.ip)) return fail(state_.ip, "there is no code");
   DISPATCH();
 
 yield:
-  ip_ = static_cast<Address>(ip - base) + 4;
-  sp_ = sp;
+  state_.ip = static_cast<Address>(ip - base) + 4;
+  state_.sp = sp;
   return StepResult::kYielded;
 
 ret:
@@ -140,24 +222,24 @@ ret:
   sp -= 4;
   target = load(base + sp);
   if (target) goto jumpToTarget;
-  ip_ = static_cast<Address>(ip - base) + 4;
-  sp_ = sp;
+  state_.ip = static_cast<Address>(ip - base) + 4;
+  state_.sp = sp;
   return StepResult::kEnded;
 retValue:
   if (sp < stackFirst + 4) goto stackEmpty;
   sp -= 4;
   target = load(base + sp);
   if (target) {
-    result_ = W(0);
+    state_.result = W(0);
     goto jumpToTarget;
   }
-  ip_ = static_cast<Address>(ip - base) + 4;
-  sp_ = sp;
+  state_.ip = static_cast<Address>(ip - base) + 4;
+  state_.sp = sp;
   return StepResult::kEnded;
 getResult : {
   const Address to = W(0);
   CHECK(to);
-  store(base + to, result_);
+  STORE(to, state_.result);
   NEXT(2);
 }
 call:
@@ -166,31 +248,14 @@ call:
   sp += 4;
   JUMP(W(0));
 
-command : {
-  const Word number = W(0) - kCommandToken;
-  const Address arguments = W(1);
-  if (number >= kCommandCount) {
-    reason = "this is no command";
-    goto failed;
-  }
-  const Address operation = static_cast<Address>(ip - base);
-  ip_ = operation + 12;
-  sp_ = sp;
-  const int32_t answer = vm_.host.callCommand(static_cast<int>(number), Args(vm_.world, arguments));
-  if (const auto fault = memory_.takeFault()) {
-    ip_ = operation;
-    return fail(operation, "the command was given a bad address");
-  }
-  if (vm_.host.mustStop()) [[unlikely]]
-    return StepResult::kYielded;  // and is never stepped again
-  span = memory_.limit() - ScriptMemory::kFirst - 4;
-  sp = sp_;
-  const Address to = IS_WILD(ip_) ? 0 : load(base + ip_);
-  ip = base + (IS_WILD(to) ? operation : ip_);
-  CHECK(to);
-  store(base + to, static_cast<Word>(answer));
-  NEXT(1);
-}
+command:
+  state_.sp = sp;
+  if (const StepResult result = runCommand(static_cast<Address>(ip - base)); result != StepResult::kGoesOn)
+    return result;
+  span = spanOf(memory_);
+  sp = state_.sp;
+  ip = base + state_.ip;
+  DISPATCH();
 
 jumpToTarget:
   if (IS_WILD(target)) [[unlikely]] {
@@ -198,6 +263,13 @@ jumpToTarget:
     goto failed;
   }
   ip = base + target;
+  if constexpr (native) {
+    if (vm_.native()->find(target)) {
+      state_.ip = target;
+      state_.sp = sp;
+      return StepResult::kGoesOn;
+    }
+  }
   DISPATCH();
 jump:
   JUMP(W(0));
@@ -229,7 +301,7 @@ pop : {
   CHECK(to);
   if (sp < stackFirst + 4) goto stackEmpty;
   sp -= 4;
-  store(base + to, load(base + sp));
+  STORE(to, load(base + sp));
   NEXT(2);
 }
 reserve : {
@@ -284,12 +356,12 @@ notEqual:
   COMPARE(!=);
 
 // What is left moves one word: `value` to the address `to`.
-#define MOVE(value, to)         \
-  do {                          \
-    const Word moved = value;   \
-    const Address where = to;   \
-    CHECK(where);               \
-    store(base + where, moved); \
+#define MOVE(value, to)       \
+  do {                        \
+    const Word moved = value; \
+    const Address where = to; \
+    CHECK(where);             \
+    STORE(where, moved);      \
   } while (0)
 // The word at an address, the address checked.
 #define READ(name, address)         \
@@ -305,22 +377,22 @@ logicalNot:
   NEXT(3);
 increment : {
   READ(value, W(0));
-  store(base + valueAt, value + 1);
+  STORE(valueAt, value + 1);
   NEXT(2);
 }
 decrement : {
   READ(value, W(0));
-  store(base + valueAt, value - 1);
+  STORE(valueAt, value - 1);
   NEXT(2);
 }
 incSlot : {
   READ(value, sp - W(0));
-  store(base + valueAt, value + 1);
+  STORE(valueAt, value + 1);
   NEXT(2);
 }
 decSlot : {
   READ(value, sp - W(0));
-  store(base + valueAt, value - 1);
+  STORE(valueAt, value - 1);
   NEXT(2);
 }
 set:
@@ -388,9 +460,9 @@ stackEmpty:
 divisionByZero:
   reason = "it divides by 0";
 failed:
-  ip_ = static_cast<Address>(ip - base);
-  sp_ = sp;
-  return fail(ip_, reason);
+  state_.ip = static_cast<Address>(ip - base);
+  state_.sp = sp;
+  return fail(state_.ip, reason);
 }
 
 }  // namespace vn

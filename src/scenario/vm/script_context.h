@@ -2,6 +2,10 @@
 // script; a text scene has its own, which runs inside a command of the main script.
 #pragma once
 
+#include <exception>
+
+#include "scenario/vm/script_state.h"
+#include "scenario/vm/translator.h"
 #include "words/args.h"
 
 namespace vn {
@@ -12,6 +16,7 @@ enum class StepResult {
   kEnded = 0,
   kYielded = 1,
   kFailed = 2,  // a script error, already in the log: the run must not go on
+  kGoesOn,      // only between the parts of the machine
 };
 
 class ScriptContext {
@@ -24,31 +29,38 @@ class ScriptContext {
   // a run keeps its position() and restores it.
   StepResult CallFunction(Address function);
 
-  void SetInstructionPointer(Address address) { ip_ = address; }
-  Address instructionPointer() const { return ip_; }
+  void SetInstructionPointer(Address address) { state_.ip = address; }
+  Address instructionPointer() const { return state_.ip; }
   // False when the stack is full or empty; nothing has changed then.
   bool PushEndMarker() { return push(0); }
-  bool PushInstructionPointer() { return push(ip_); }
+  bool PushInstructionPointer() { return push(state_.ip); }
   bool PopInstructionPointer();
-  void emptyStack() { sp_ = stack_.address(); }
+  void emptyStack() { state_.sp = state_.stackFirst; }
 
   struct Position {
     Address ip, sp;
   };
-  Position position() const { return {ip_, sp_}; }
-  void setPosition(Position position) { ip_ = position.ip, sp_ = position.sp; }
+  Position position() const { return {state_.ip, state_.sp}; }
+  void setPosition(Position position) { state_.ip = position.ip, state_.sp = position.sp; }
+
+  // The command operation at an address, for machine code.
+  static NativeExit RunNativeCommand(ScriptState* state, Address operation);
 
  private:
   StepResult run();
+  // Runs until the code yields, ends or fails; with machine code beside it (`native`) also until there is some to go on
+  // with.
+  template <bool native>
+  StepResult interpret();
+  StepResult runCommand(Address operation);
   bool push(Word word);
   StepResult fail(Address operation, const char* reason);
 
   ScriptVm& vm_;
   ScriptMemory& memory_;
   ScriptBlock stack_;
-  Address stackEnd_;
-  Address ip_ = 0, sp_;
-  Word result_ = 0;
+  ScriptState state_;
+  std::exception_ptr thrown_;  // by a command that machine code has called
 };
 
 }  // namespace vn

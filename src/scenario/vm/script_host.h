@@ -1,5 +1,4 @@
-// What the script machine needs of the game around it: files, commands, and the word that ends everything. Game is the
-// real one; tests make small ones.
+// What the script machine needs of the game around it. Game is the real one; tests make small ones.
 #pragma once
 
 #include <string_view>
@@ -15,8 +14,6 @@ class ScriptHost {
   virtual bool loadFile(std::string_view name, MemoryBlock& file) = 0;  // false when there is none
   // `number` is below kCommandCount. The answer is 0 or a small code, a handle, or a value.
   virtual int32_t callCommand(int number, const Args& args) = 0;
-  // Asked behind each command: the script must be left where it is, and never goes on.
-  virtual bool mustStop() const = 0;
 };
 
 }  // namespace vn

@@ -11,13 +11,24 @@ namespace vn {
 
 constexpr uint32_t kStackWords = 16384;
 
-ScriptVm::ScriptVm(ScriptWorld& world, ScriptHost& host)
+ScriptVm::ScriptVm(ScriptWorld& world, ScriptHost& host, const StopState& stop)
     : world(world),
       host(host),
+      stop(stop),
       memory(world.memory),
       context(*this, kStackWords),
       variables(memory),
       engineVariables_(memory, 4 * kEngineVariableCount) {}
+
+int ScriptVm::SetNativeMode(bool on) {
+  native_.reset();
+  if (!on) return 0;
+  native_ = std::make_unique<ScriptNativeCode>(memory, ScriptContext::RunNativeCommand);
+  if (!native_->available()) native_.reset();
+  if (!native_) return 2;
+  for (const CodeRecord& record : code_) native_->Compile(record.code.address(), record.operationBytes, record.size);
+  return 0;
+}
 
 int ScriptVm::LoadInitFiles(std::string_view initFile, std::string_view userVarFile, std::string_view libraryFile) {
   if (initDone_) return 1;
@@ -73,11 +84,18 @@ int ScriptVm::LoadScript(std::string_view fileName, ScriptContext* context) {
 
 void ScriptVm::UnloadScript() {
   if (onUnload) onUnload();
-  if (code_.size() > libraries_) code_.pop_back();
+  if (code_.size() > libraries_) dropLastCode();
   if (!code_.empty()) blocks.setCurrent(code_.back().block);
 }
 
-void ScriptVm::unloadAllScripts() { code_.erase(code_.begin() + static_cast<ptrdiff_t>(libraries_), code_.end()); }
+void ScriptVm::unloadAllScripts() {
+  while (code_.size() > libraries_) dropLastCode();
+}
+
+void ScriptVm::dropLastCode() {
+  if (native_) native_->Release(code_.back().code.address());
+  code_.pop_back();
+}
 
 // Length of a name, the name, bytes of operations, bytes of code, the code (operations, then their data), five link
 // tables, and a closing 0.
@@ -92,7 +110,8 @@ bool ScriptVm::linkCode(ByteReader& file, std::string_view fileName, int block) 
   if (!linked) return false;
   std::memcpy(memory.at(linked.address(), size), code.data(), size);
   if (!LinkTables(file, linked.address(), size) || file.u32() != 0 || !file.ok()) return false;
-  code_.push_back({std::string(fileName), std::move(linked), size, block});
+  if (native_) native_->Compile(linked.address(), operationBytes, size);
+  code_.push_back({std::string(fileName), std::move(linked), operationBytes, size, block});
   blocks.setCurrent(block);
   return true;
 }

@@ -3,14 +3,17 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/bytes.h"
+#include "framework/stop_state.h"
 #include "scenario/vm/block_flags.h"
 #include "scenario/vm/script_context.h"
 #include "scenario/vm/script_host.h"
+#include "scenario/vm/script_native_code.h"
 #include "scenario/vm/user_variables.h"
 
 namespace vn {
@@ -24,7 +27,11 @@ constexpr uint32_t kEngineVariableCount = 3;
 
 class ScriptVm {
  public:
-  ScriptVm(ScriptWorld& world, ScriptHost& host);
+  ScriptVm(ScriptWorld& world, ScriptHost& host, const StopState& stop);
+
+  // Whether scripts run as machine code from now on. 0; 2 it cannot be had. Not while they run.
+  int SetNativeMode(bool on);
+  ScriptNativeCode* native() const { return native_.get(); }  // null: scripts are interpreted
 
   // Once, before any script. 0; 1 already done; 2 the block list is damaged; 3 and 4 the variables; 5 and 6 the
   // function library. A missing file is no error.
@@ -50,6 +57,7 @@ class ScriptVm {
 
   ScriptWorld& world;
   ScriptHost& host;
+  const StopState& stop;  // who insists wants the scripts left where they are
   ScriptMemory& memory;
   ScriptContext context;
   UserVariables variables;
@@ -64,15 +72,17 @@ class ScriptVm {
   struct CodeRecord {
     std::string file;
     ScriptBlock code;
-    uint32_t size;
+    uint32_t operationBytes, size;
     int block;  // in the block list, -1 without one
   };
   bool linkCode(ByteReader& file, std::string_view fileName, int block);
+  void dropLastCode();
 
   ScriptBlock engineVariables_;
   std::vector<CodeRecord> code_;  // the function library, then the script files as they were called
   size_t libraries_ = 0;          // 1 when there is a function library
   bool initDone_ = false;
+  std::unique_ptr<ScriptNativeCode> native_;
 };
 
 }  // namespace vn

@@ -48,8 +48,8 @@ class UserVariables {
   // The stored stream: one byte `persist`, then for each variable of that kind its type and its value.
   void WriteVariables(ByteWriter& to, Persist persist, bool fromSnapshot = false) const;
   // 0; 1 when the stream does not fit the variables: what came before the fault is then kept. Loaders that must not
-  // change anything by halves ask MatchesVariables first; it passes over the same bytes. Another version of the game may
-  // have written the stream: variables added since keep their values, and values behind the last variable are left.
+  // change anything by halves ask MatchesVariables first; it passes over the same bytes. Another version of the game
+  // may have written the stream: variables added since keep their values, and values behind the last variable are left.
   int ReadVariables(ByteReader& from);
   bool MatchesVariables(ByteReader& from) const;
 

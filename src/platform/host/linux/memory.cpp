@@ -32,6 +32,19 @@ bool ReservedMemory::commit(uint64_t offset, uint64_t size) {
   return mprotect(base_ + begin, offset + size - begin, PROT_READ | PROT_WRITE) == 0;
 }
 
+ExecutableMemory::ExecutableMemory(size_t size) {
+  void* range = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (range == MAP_FAILED) return;
+  data_ = static_cast<uint8_t*>(range);
+  size_ = size;
+}
+
+ExecutableMemory::~ExecutableMemory() {
+  if (data_ != nullptr) munmap(data_, size_);
+}
+
+bool ExecutableMemory::seal() { return data_ != nullptr && mprotect(data_, size_, PROT_READ | PROT_EXEC) == 0; }
+
 namespace {
 
 constexpr size_t kHugePage = 2 << 20;  // the system hands these out in one go
