@@ -10,9 +10,13 @@
 namespace vn {
 
 struct SampleFormat {
+  static constexpr uint32_t kLeastRate = 100, kMostRate = 200000;
   uint32_t rate = 44100;
   uint16_t channels = 2, bits = 16;  // 1 or 2; 8 (unsigned) or 16 (signed, little-endian)
   uint32_t frameBytes() const { return uint32_t{channels} * bits / 8; }
+  bool playable() const {
+    return rate >= kLeastRate && rate <= kMostRate && (channels == 1 || channels == 2) && (bits == 8 || bits == 16);
+  }
   bool operator==(const SampleFormat&) const = default;
 };
 
@@ -36,7 +40,7 @@ class Voice {
   virtual void setCursor(uint32_t bytes) = 0;
   virtual void setVolume(int32_t hundredthsOfDecibel) = 0;  // -10000 to 0
   virtual void setPan(int32_t hundredthsOfDecibel) = 0;     // -10000 left to 10000 right
-  virtual void setRate(uint32_t samplesPerSecond) = 0;      // 100 to 100000; 0 is the block's own
+  virtual void setRate(uint32_t samplesPerSecond) = 0;      // 0 is the block's own
   // Copies into the block under the mixer's lock (the range may wrap at the block's end).
   virtual void write(uint32_t position, const uint8_t* data, uint32_t bytes) = 0;
 };

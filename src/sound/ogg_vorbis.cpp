@@ -50,12 +50,14 @@ class OggVorbisDecoder : public SoundDecoder {
   uint32_t GetTotalBytes() const override { return static_cast<uint32_t>(frames_ * format_.frameBytes()); }
   int Seek(uint32_t milliseconds) override {
     if (milliseconds > 0 && milliseconds >= GetLengthMs()) return 5;
-    if (ov_pcm_seek(&state_, static_cast<ogg_int64_t>(uint64_t{milliseconds} * format_.rate / 1000)) != 0) return 6;
-    atEnd_ = false;
-    return 0;
+    const auto frame = static_cast<ogg_int64_t>(uint64_t{milliseconds} * format_.rate / 1000);
+    broken_ = broken_ || ov_pcm_seek(&state_, frame) != 0;
+    atEnd_ = broken_;
+    return broken_ ? 6 : 0;
   }
   uint32_t Tell() const override {
-    return static_cast<uint32_t>(std::max<ogg_int64_t>(ov_pcm_tell(&state_), 0) * 1000 / format_.rate);
+    const auto frame = static_cast<uint64_t>(std::max<ogg_int64_t>(ov_pcm_tell(&state_), 0));
+    return static_cast<uint32_t>(std::min(frame, frames_) * 1000 / format_.rate);
   }
   bool AtEnd() const override { return atEnd_; }
 
@@ -68,8 +70,10 @@ class OggVorbisDecoder : public SoundDecoder {
           ov_read(&state_, static_cast<char*>(buffer) + done, most, kLittleEndian, kWordBytes, kSigned, nullptr);
       if (got > 0)
         done += static_cast<uint32_t>(got);
-      else if (got != OV_HOLE)  // a hole is passed over; whatever else is wrong ends the sound
+      else if (got != OV_HOLE) {  // a hole is passed over; whatever else is wrong ends the sound
         atEnd_ = true;
+        broken_ = got < 0;
+      }
     }
     return done;
   }
@@ -81,6 +85,7 @@ class OggVorbisDecoder : public SoundDecoder {
   SampleFormat format_;
   uint64_t frames_ = 0;
   bool atEnd_ = false;
+  bool broken_ = false;  // after a failure the library's state cannot be used any more
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "sound/sound_channel_manager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/text.h"
 #include "platform/log.h"
@@ -62,16 +63,16 @@ void SoundChannelManager::SetFlaggedVolume(int volume) {
 int SoundChannelManager::SetBgmEnable(bool on, bool force) {
   if (on == bgmOn && !force) return 0;
   bgmOn = on;
-  if (!bgmOn || !masterOn) {
+  if (!bgmHeard()) {
     cancel(bgmFade_);  // a cross-fade would go on to start its music
-    for (BgmSlot& slot : bgm_) slot.buffer.Stop();
+    for (BgmSlot& slot : bgm_) {
+      if (slot.buffer.IsPlaying()) slot.buffer.Stop();  // what is paused keeps its place
+    }
     return 0;
   }
   BgmSlot& slot = currentBgm();
-  if (slot.buffer.IsPlaying() || slot.pauseCount != 0 || slot.mainName.empty()) return 0;
-  if (const int code = openBgm(slot)) return code;
-  playBgm(slot);
-  return 0;
+  slot.startsOnResume = slot.pauseCount != 0;
+  return slot.buffer.IsPlaying() || slot.startsOnResume ? 0 : restartBgm(slot);
 }
 
 void SoundChannelManager::SetKindMaskEnable(bool on, uint8_t mask, bool keepOneShots, bool force) {
@@ -129,6 +130,13 @@ int SoundChannelManager::openBgm(BgmSlot& slot) {
   return slot.introName.empty() ? slot.buffer.Open(slot.mainName) : slot.buffer.Open(slot.introName, slot.mainName);
 }
 
+int SoundChannelManager::restartBgm(BgmSlot& slot) {
+  if (slot.mainName.empty()) return 0;
+  if (const int code = openBgm(slot)) return code;
+  playBgm(slot);
+  return 0;
+}
+
 void SoundChannelManager::playBgm(BgmSlot& slot) {
   slot.buffer.SetPan(bgmPan_);
   slot.looped ? slot.buffer.PlayLooped() : slot.buffer.Play();
@@ -139,6 +147,7 @@ void SoundChannelManager::closeBgm(BgmSlot& slot) {
   slot.mainName.clear();
   slot.introName.clear();
   slot.pauseCount = 0;
+  slot.startsOnResume = false;
 }
 
 int SoundChannelManager::PlayBgm(const BgmRequest& request) {
@@ -146,12 +155,13 @@ int SoundChannelManager::PlayBgm(const BgmRequest& request) {
   if (request.main.empty()) return 1;
   BgmSlot& slot = currentBgm();
   slot.pauseCount = 0;
+  slot.startsOnResume = false;
   if (slot.plays(request)) return -1;
   const std::string main(request.main), intro(request.intro);  // they may be this slot's own
   slot.mainName = main;
   slot.introName = intro;
   slot.looped = request.looped;
-  if (!bgmOn || !masterOn) return -2;
+  if (!bgmHeard()) return -2;
   if (const int code = openBgm(slot)) {
     closeBgm(slot);
     return code;
@@ -171,8 +181,12 @@ int SoundChannelManager::PauseBgm() {
 }
 
 int SoundChannelManager::ResumeBgm() {
-  currentBgm().pauseCount = std::max(currentBgm().pauseCount - 1, 0);
-  return currentBgm().buffer.Resume();
+  BgmSlot& slot = currentBgm();
+  slot.pauseCount = std::max(slot.pauseCount - 1, 0);
+  if (slot.pauseCount != 0) return slot.buffer.Resume();
+  if (!bgmHeard()) return slot.buffer.Stop();  // it begins anew when music is switched on
+  const int code = slot.buffer.Resume();
+  return std::exchange(slot.startsOnResume, false) && code != 0 ? restartBgm(slot) : code;
 }
 
 int SoundChannelManager::IsBgmPlaying() const { return bgm_[0].buffer.IsPlaying() + bgm_[1].buffer.IsPlaying(); }

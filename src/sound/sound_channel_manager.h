@@ -33,6 +33,7 @@ struct BgmSlot {
   int volume = 100;
   int pauseCount = 0;
   bool looped = false;
+  bool startsOnResume = false;  // it was switched on while paused, and may have nothing to go on from
 };
 
 struct SoundChannelSlot {
@@ -122,7 +123,9 @@ class SoundChannelManager : public Watched {
  private:
   BgmSlot& otherBgm() { return bgm_[1 - current_]; }
   void setVolume(BgmSlot& slot, int volume);
+  bool bgmHeard() const { return bgmOn && masterOn; }
   int openBgm(BgmSlot& slot);
+  int restartBgm(BgmSlot& slot);
   void closeBgm(BgmSlot& slot);
   void playBgm(BgmSlot& slot);
   void applyVolume(SoundChannelSlot& channel);

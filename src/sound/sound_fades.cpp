@@ -87,7 +87,7 @@ int SoundChannelManager::CrossFadeBgm(TaskList& tasks, uint32_t milliseconds, ui
   next.mainName = request.main;
   next.introName = request.intro;
   next.looped = request.looped;
-  if (!bgmOn || !masterOn) {
+  if (!bgmHeard()) {
     current_ = 1 - current_;
     setVolume(next, target);
     return -2;

@@ -15,10 +15,10 @@ int SoundSystem::SetPrimaryFormat(uint8_t channels, uint32_t rate, uint16_t bits
   for (const auto& known : kRates) {
     if (rate == known.code) rate = known.rate;
   }
-  const bool possible = (channels == 1 || channels == 2) && (bits == 8 || bits == 16) && rate >= 100 && rate <= 200000;
+  const SampleFormat format{rate, channels, bits};
   tried_ = true;
-  if (!mixer_.open(possible ? SampleFormat{rate, channels, bits} : mixer_.format())) return 2;
-  return possible ? 0 : -2;
+  if (!mixer_.open(format.playable() ? format : mixer_.format())) return 2;
+  return format.playable() ? 0 : -2;
 }
 
 }  // namespace vn

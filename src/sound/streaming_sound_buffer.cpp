@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/log.h"
 #include "sound/sound_system.h"
 
 namespace vn {
@@ -27,7 +28,11 @@ int StreamingSoundBuffer::Open(std::string_view fileName, std::string_view secon
   if (!secondName.empty()) {
     auto second = open(secondName);
     if (!second) return 3;
-    if (second->GetFormat() != first->GetFormat()) return 4;
+    if (second->GetFormat() != first->GetFormat()) {
+      logWarning("their formats differ, so one cannot lead into the other: " + std::string(fileName) + ", " +
+                 std::string(secondName));
+      return 4;
+    }
     decoders_[1] = std::move(second);
   }
   setFormat(first->GetFormat());

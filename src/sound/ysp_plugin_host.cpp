@@ -50,7 +50,7 @@ std::unique_ptr<SoundDecoder> YspPluginHost::OpenDecoder(std::string_view fileNa
   for (size_t i = 0; !decoder && i < records().size(); ++i) {
     if (records()[i]->object != byExtension) decoder = tryObject(records()[i]->object.get());
   }
-  if (decoder) return decoder;
+  if (decoder && decoder->GetFormat().playable()) return decoder;
   logWarning("cannot be decoded as a sound: " + std::string(fileName));
   if (error) *error = 1;
   return nullptr;

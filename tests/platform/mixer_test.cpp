@@ -111,6 +111,15 @@ TEST_F(MixerTest, RatesChangePitchNotShape) {
   EXPECT_FALSE(voice->playing());
 }
 
+TEST_F(MixerTest, FastSoundsKeepTheirPitch) {
+  const auto voice = mixer.createVoice(tone(192000, 1000, 500), true);
+  voice->play(false);
+  const auto heard = heardIn(600);
+  EXPECT_NEAR(loudness(heard, 4410, 4410 * 3), 16384, 200);
+  EXPECT_LT(steepest(heard), 16384 * 2 * kPi * 1000 / 44100 * 1.1);
+  EXPECT_EQ(loudness(heard, 22100, 4000), 0);
+}
+
 TEST_F(MixerTest, VolumeAndPanFollowDecibels) {
   const auto voice = mixer.createVoice(tone(44100, 441, 5000), true);
   voice->setVolume(-602);

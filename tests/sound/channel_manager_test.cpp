@@ -50,11 +50,14 @@ TEST_F(ChannelManagerTest, SwitchesStopAndBringBack) {
   EXPECT_EQ(manager.PlayBgm(a), -2);
   EXPECT_EQ(manager.SetBgmEnable(true, false), 0);
   EXPECT_EQ(manager.IsBgmPlaying(), 1);
+  frames(500);
   manager.PauseBgm();
   manager.SetBgmEnable(false, false);
   manager.SetBgmEnable(true, false);
   EXPECT_EQ(manager.IsBgmPlaying(), 0);
   manager.ResumeBgm();
+  EXPECT_EQ(manager.IsBgmPlaying(), 1);
+  EXPECT_GE(manager.currentBgm().buffer.GetPositionMs(), 500);
   manager.ResumeBgm();  // one too many must not keep the music off
   manager.SetBgmEnable(false, false);
   manager.SetBgmEnable(true, false);
@@ -82,6 +85,19 @@ TEST_F(ChannelManagerTest, SwitchesStopAndBringBack) {
   manager.LoadChannel(2, "se.ogg", 0, false);
   EXPECT_EQ(manager.PlayChannel(2, false), -1);
   EXPECT_EQ(manager.PlayChannel(2, true), 0);
+}
+
+// Pauses and the player's switch in every order: heard is what is on and not paused.
+TEST_F(ChannelManagerTest, PausedMusicComesBack) {
+  manager.PlayBgm(a);
+  bool paused = false, on = true;
+  for (const char step : std::string("p-+rp-r+-p+r-+p-r+")) {
+    if (step == 'p') manager.PauseBgm(), paused = true;
+    if (step == 'r') manager.ResumeBgm(), paused = false;
+    if (step == '-' || step == '+') manager.SetBgmEnable(on = step == '+', false);
+    frames(50);
+    ASSERT_EQ(manager.IsBgmPlaying(), on && !paused) << step;
+  }
 }
 
 TEST_F(ChannelManagerTest, VolumesMultiply) {

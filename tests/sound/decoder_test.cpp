@@ -58,9 +58,30 @@ TEST_F(DecoderTest, DamagedFilesEnd) {
   EXPECT_EQ(error, 3);
 }
 
+// Whatever is wrong in a file, it can be read and moved in without harm.
+TEST_F(DecoderTest, SurvivesDamage) {
+  const std::string text(asText(gamekit::makeOgg(noise(300), kStereo)));
+  uint32_t dice = 1;
+  const auto number = [&](size_t below) { return (dice = dice * 1103515245 + 12345) / 65536 % below; };
+  std::vector<uint8_t> samples(40000);
+  for (int round = 0; round < 300; ++round) {
+    std::string damaged = text;
+    for (size_t i = number(4); i < 4; ++i) damaged.replace(number(text.size()), number(40), std::string(number(40), 7));
+    game.make("bad.ogg", damaged);
+    const auto decoder = sound.decoders.OpenDecoder("bad.ogg");
+    for (int i = 0; decoder && i < 12; ++i) {
+      if (number(2)) decoder->Seek(static_cast<uint32_t>(number(400)));
+      decoder->Read(samples.data(), static_cast<uint32_t>(number(samples.size())));
+      decoder->Tell();
+    }
+  }
+}
+
 // Reads files that begin with "RAW!" as bytes of sound.
 struct RawObject : SoundDecoderObject {
+  uint32_t rate = 8000;
   struct Decoder : SoundDecoder {
+    uint32_t rate;
     std::unique_ptr<SoundSource> file;
     uint32_t GetLengthMs() const override { return GetTotalBytes() / 8; }
     uint32_t GetTotalBytes() const override { return file->GetSize() - 4; }
@@ -68,19 +89,21 @@ struct RawObject : SoundDecoderObject {
     uint32_t Tell() const override { return (file->Tell() - 4) / 8; }
     bool AtEnd() const override { return file->Tell() == file->GetSize(); }
     uint32_t Read(void* buffer, uint32_t bytes) override { return file->Read(buffer, bytes); }
-    SampleFormat GetFormat() const override { return {8000, 1, 8}; }
+    SampleFormat GetFormat() const override { return {rate, 1, 8}; }
   };
   std::unique_ptr<SoundDecoder> OpenDecoder(std::unique_ptr<SoundSource>& file, int*) override {
     char magic[4] = {};
     if (file->Read(magic, 4) != 4 || std::string(magic, 4) != "RAW!") return nullptr;
     auto decoder = std::make_unique<Decoder>();
     decoder->file = std::move(file);
+    decoder->rate = rate;
     return decoder;
   }
 };
 
 TEST_F(DecoderTest, FilesAreOfferedToAllDecodersFromTheirStart) {
-  sound.decoders.Register(std::make_shared<RawObject>(), {"RAW"}, "Raw", 9);
+  const auto raw = std::make_shared<RawObject>();
+  sound.decoders.Register(raw, {"RAW"}, "Raw", 9);
   make("voice.raw", tone(kMono, 100), kMono);  // a wrong extension
   EXPECT_EQ(decode("voice.raw").size(), 4410u);
   game.make("raw.ogg", "RAW!" + std::string(800, '\x90'));
@@ -89,6 +112,10 @@ TEST_F(DecoderTest, FilesAreOfferedToAllDecodersFromTheirStart) {
     const auto decoder = sound.decoders.OpenDecoder("raw.ogg");
     ASSERT_TRUE(decoder);
     EXPECT_EQ(decoder->GetLengthMs(), 100u);
+  }
+  for (const uint32_t rate : {0u, 1u, 500'000'000u}) {  // cannot be played
+    raw->rate = rate;
+    EXPECT_FALSE(sound.decoders.OpenDecoder("raw.ogg"));
   }
   sound.decoders.UnloadType(9);
   EXPECT_FALSE(sound.decoders.OpenDecoder("raw.ogg"));

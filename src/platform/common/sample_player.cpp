@@ -43,7 +43,7 @@ std::unique_ptr<SampleFilters::Filter> makeFilter(double cutOff) {
 }  // namespace
 
 const SampleFilters::Filter& SampleFilters::forStep(uint64_t step) {
-  const uint64_t eighths = step <= kOne ? 0 : std::min<uint64_t>((step - kOne + kOne / 8 - 1) / (kOne / 8), 11);
+  const uint64_t eighths = step <= kOne ? 0 : (step - kOne + kOne / 8 - 1) / (kOne / 8);
   auto& filter = filters_[eighths];
   if (!filter) filter = makeFilter(8.0 / (8.0 + double(eighths)));
   return *filter;
@@ -57,7 +57,8 @@ SamplePlayer::SamplePlayer(std::shared_ptr<SampleBlock> block, SampleFilters& fi
 }
 
 void SamplePlayer::setRate(uint32_t samplesPerSecond) {
-  const uint32_t rate = std::clamp(samplesPerSecond ? samplesPerSecond : block_->format.rate, 100u, 100000u);
+  const uint32_t rate = std::clamp(samplesPerSecond ? samplesPerSecond : block_->format.rate, SampleFormat::kLeastRate,
+                                   SampleFormat::kMostRate);
   step_ = ((uint64_t{rate} << 32) + kMixerRate - 1) / kMixerRate;
   if (step_ != kOne || fraction_ != 0) filters_->forStep(step_);  // made here, not in a device's callback
 }

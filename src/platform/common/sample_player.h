@@ -28,7 +28,8 @@ class SampleFilters {
   const Filter& forStep(uint64_t step);
 
  private:
-  std::array<std::unique_ptr<Filter>, 12> filters_;  // by how much faster than the mixer a sound runs, in eighths
+  static constexpr uint32_t kMost = (SampleFormat::kMostRate - kMixerRate) * 8 / kMixerRate + 2;
+  std::array<std::unique_ptr<Filter>, kMost> filters_;  // by how much faster than the mixer a sound runs, in eighths
 };
 
 class SamplePlayer {
@@ -58,7 +59,8 @@ class SamplePlayer {
 
  private:
   static constexpr uint32_t kTaps = SampleFilters::kTaps, kCentre = kTaps / 2 - 1;
-  static constexpr uint32_t kMostFrames = 3 * MixSum::kFrames + kTaps;  // of the sound for one piece
+  static constexpr uint32_t kMostFrames =  // of the sound for one piece
+      (SampleFormat::kMostRate / kMixerRate + 1) * MixSum::kFrames + kTaps;
   using Samples = int16_t[2][kMostFrames];
 
   void fillWindow();
