@@ -15,7 +15,7 @@ constexpr char kUserFile[] = "USER.CFG", kConfigFile[] = "APP_CFG.DAT";
 // Lies in the folder that the player chose. Games cannot make files of such a name outside their own places, so none
 // can give itself a folder by writing it into the settings.
 constexpr char kChosenMark[] = "/.savedata";
-constexpr int kLargestScreen = 8192;
+constexpr int kLargestScreen = 4096;
 
 }  // namespace
 

@@ -193,7 +193,10 @@ StartResult StartScripts(GameApp& app) {
   const auto generation = static_cast<uint32_t>(currentMoment().ticks / kSecond);
   app.world.reset(new ScriptWorld{.memory = {}, .handles = HandleTable(generation)});
   app.game = std::make_unique<Game>(app.services());
-  if (app.firstCanvas) app.game->screen.AddImage(std::move(app.firstCanvas));
+  if (EngineBitmap* screen = app.firstCanvas.get()) {
+    app.game->screen.AddImage(std::move(app.firstCanvas));
+    screen->SetUserWord(kNoOwner);
+  }
   ScriptEngine& scripts = app.game->scripts;
   scripts.saveFolder = app.store.saveFolder;
   if (!app.settings.game.nativeCode)

@@ -19,12 +19,26 @@ TEST(DibImage, RefusesWhatCannotBe) {
                         {INT32_MAX, 1, 32, 2},
                         {65535, 65535, 32, 2},
                         {INT32_MAX, INT32_MAX, 8, 2},
+                        {INT32_MAX, INT32_MAX, 32, 2},
                         {3, 2, 8, 0}}) {
     DibImage image;
     image.Create(4, 4, 32);
     EXPECT_EQ(image.Create(c.width, c.height, c.bits), c.result) << c.width << " x " << c.height;
     EXPECT_EQ(image.GetPixels() != nullptr, c.result == 0);
   }
+}
+
+TEST(DibImage, AllTogetherHaveALimit) {
+  constexpr int32_t kSide = 11000;
+  std::vector<std::unique_ptr<DibImage>> images;
+  const auto another = [&] {
+    images.push_back(std::make_unique<DibImage>());
+    return images.back()->Create(kSide, kSide, 32);
+  };
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(another(), 0);
+  EXPECT_EQ(another(), 2);
+  images.erase(images.begin());
+  EXPECT_EQ(another(), 0);
 }
 
 TEST(DibImage, RowsAreMultiplesOfFourBytes) {

@@ -52,6 +52,22 @@ TEST(ImageHost, LoadsByExtensionThenByContent) {
   EXPECT_EQ(surface.LoadImage(game.host, asBytes("no picture"), 0), 1);
 }
 
+TEST(ImageHost, PluginsMayThrowAnything) {
+  struct Thrower : ImageLoaderObject {
+    bool IsSupported(ByteView, std::string_view) const override { throw 1; }
+    int DecodeInto(ByteView, DecodeTarget&, bool, PictureNotes&, const ImageProgress&) const override { throw 2; }
+    int Decode(ByteView, DecodedImage&, const ImageProgress&) const override { throw 3; }
+  };
+  GameFolder game;
+  game.make("A.YMG", ymg(0x30));
+  YgpPluginHost host(game.files);
+  host.Register(std::make_shared<Thrower>(), {"YMG"}, "Thrower", 9);
+  DibSurface surface;
+  EXPECT_EQ(surface.LoadImage(host, "A.YMG", 0), 1);
+  host.RegisterBuiltIns();
+  EXPECT_EQ(surface.LoadImage(host, "A.YMG", 0), 0);
+}
+
 TEST(ImageHost, DrawsPicturesIntoSurfaces) {
   Host game;
   game.make("A.YMG", ymg(0x30));
@@ -121,6 +137,17 @@ TEST(ImageHost, AWrittenPictureReplacesTheCachedOne) {
   CopyFileIfNewer(game.files, {.source = "B.YMG", .destination = "A.BMP"}, CopyMode::kAlways);
   ASSERT_EQ(shown.LoadImage(game.host, "A.BMP", 0), 0);
   EXPECT_EQ(shown.GetPixel(0, 0), 0x80303030u);
+
+  for (const char* name : {"SYS\\..\\C.BMP", "SUB\\C.BMP"}) {
+    game.make("SUB/C.BMP", game.textOf("B.YMG"));
+    game.make("C.BMP", game.textOf("B.YMG"));
+    EXPECT_EQ(game.host.PreloadImage(name), 0);
+  }
+  const size_t count = game.host.cache().count();
+  surface.SaveImage(game.host, "c.bmp", 1);
+  EXPECT_EQ(game.host.cache().count(), count - 1);
+  game.files.paths().forWriting("C:\\GAME\\SUB");  // a folder that is moved
+  EXPECT_EQ(game.host.cache().count(), count - 2);
   EXPECT_EQ(game.host.PreloadImage("nothing"), 2);
   EXPECT_EQ(shown.LoadImage(game.host, "nothing", 0), 4);
 }

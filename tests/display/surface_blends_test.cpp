@@ -145,6 +145,15 @@ TEST(SurfaceBlends, BlurLooksBeyondTheDrawnPart) {
   EXPECT_EQ(target.GetPixel(4, 0), 0x55303030u);
   EXPECT_EQ(target.GetPixel(5, 0), 0u);
   EXPECT_EQ(target.GetPixel(3, 0), 0u);
+
+  // Drawn beside itself, it still sees the picture as it was.
+  DibSurface copy;
+  for (int32_t x = 0; x < 8; ++x) source.FillArgbXYWH(x, 0, 1, 1, 0xFF101010u * (x % 3));
+  copy.CreateLike(&source, kPlainSurface);
+  const Rect left{0, 0, 4, 1};
+  target.BlurBlt(&copy, 2, 255, 4, 0, &left);
+  source.BlurBlt(&source, 2, 255, 4, 0, &left);
+  for (int32_t x = 4; x < 8; ++x) EXPECT_EQ(source.GetPixel(x, 0), target.GetPixel(x, 0)) << x;
 }
 
 // Numbers from scripts; the sanitizers watch.

@@ -12,10 +12,12 @@ constexpr int64_t pitchFor(int64_t width, int bits) { return (width * (bits / 8)
 
 class PixelStore {
  public:
-  // More than any screen needs, and little enough that a damaged size does no harm.
-  static constexpr int64_t kMaxBytes = int64_t{1} << 29;
+  // More than any screen needs, and little enough that a damaged size does no harm; then what all pictures may take
+  // together.
+  static constexpr int64_t kMaxBytes = int64_t{1} << 29, kMaxTotal = int64_t{1} << 31;
 
-  bool allocate(int64_t bytes);  // false, and empty, when it is too much or memory is short
+  // False, and empty, when it is too much or memory is short.
+  bool allocate(int64_t pitch, int64_t rows);
   void release() { data_.reset(); }
   uint8_t* data() const { return data_.get(); }
   int64_t size() const { return data_ ? data_.get_deleter().size : 0; }

@@ -8,7 +8,7 @@ int StoredBitmap::createPixels(int32_t width, int32_t height, int bits) {
   releasePixels();
   if (width < 1 || height < 1 || bits < 8 || bits > 32) return 1;
   const int64_t pitch = pitchFor(width, bits);
-  if (!store_.allocate(pitch * height)) return 2;
+  if (!store_.allocate(pitch, height)) return 2;
   bits_ = static_cast<uint8_t>(bits);
   takeSize(width, height, pitch);
   return 0;
@@ -18,7 +18,7 @@ int StoredBitmap::resizePixels(int32_t width, int32_t height, bool mayKeep) {
   if (!store_.data() || width < 1 || height < 1) return 1;
   if (width == width_ && height == height_) return 0;
   const int64_t pitch = pitchFor(width, bits_);
-  if (mayKeep && pitch * height <= store_.size()) {
+  if (mayKeep && pitch <= store_.size() / height) {
     takeSize(width, height, pitch);
     return 0;
   }

@@ -3,8 +3,15 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "resources/paths.h"
 
 namespace vn {
+
+namespace {
+
+std::string keyOf(std::string_view path) { return toLower(normalisePath(path).value_or(std::string(path))); }
+
+}  // namespace
 
 uint64_t imageCacheBudget(int32_t megabytes, uint64_t physicalMemory) {
   constexpr uint64_t kMegabyte = 1 << 20;
@@ -29,22 +36,28 @@ int ImageCache::Insert(SharedImage image, std::string_view path) {
   if (Find(path)) return -1;
   total_ += image->byteTotal();
   const uint64_t limit = std::max<uint64_t>(image->byteTotal(), budget_);
-  entries_.push_front({toLower(path), std::move(image)});
+  entries_.push_front({keyOf(path), std::move(image)});
   byKey_.emplace(entries_.front().key, entries_.begin());
   evictTo(limit);
   return 0;
 }
 
 SharedImage ImageCache::Find(std::string_view path) {
-  const auto found = byKey_.find(toLower(path));
+  const auto found = byKey_.find(keyOf(path));
   if (found == byKey_.end()) return nullptr;
   entries_.splice(entries_.begin(), entries_, found->second);
   return found->second->image;
 }
 
 void ImageCache::Drop(std::string_view path) {
-  const auto found = byKey_.find(toLower(path));
-  if (found != byKey_.end()) drop(found->second);
+  const std::string key = keyOf(path);
+  std::string folder = key;
+  endWithSeparator(folder);
+  for (auto entry = entries_.begin(); entry != entries_.end();) {
+    const auto next = std::next(entry);
+    if (entry->key == key || entry->key.starts_with(folder)) drop(entry);
+    entry = next;
+  }
 }
 
 void ImageCache::drop(std::list<Entry>::iterator entry) {

@@ -26,7 +26,7 @@ class ImageCache {
   // 0; 1: no picture or no path; 2: off; -1: there already, and now the most recent.
   int Insert(SharedImage image, std::string_view path);
   SharedImage Find(std::string_view path);  // which makes it the most recent
-  void Drop(std::string_view path);         // the file has changed
+  void Drop(std::string_view path);         // the file, or what lies in this folder, has changed
   uint64_t byteTotal() const { return total_; }
   size_t count() const { return entries_.size(); }
 

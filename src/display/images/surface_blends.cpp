@@ -15,11 +15,11 @@ namespace {
 // `draw` does the pixel work on the clipped blit; `method` is the library's way to do the same, if it has one.
 template <class Draw>
 int blend(DibSurface& surface, DibImage* source, uint8_t opacity, const Placement& place,
-          std::optional<BlendMethod> method, Draw draw) {
+          std::optional<BlendMethod> method, Draw draw, int32_t reach = 0) {
   if (const int code = checkPair32(surface, source)) return code;
   if (opacity == 0) return 0;
   if (method && activeGraphicsLibrary()) return drawByLibrary(surface, *source, place, *method, opacity);
-  SurfaceBlit blit(surface, *source, place);
+  SurfaceBlit blit(surface, *source, place, reach);
   if (!blit) return 0;
   draw(blit);
   return blit.done();
@@ -141,21 +141,23 @@ int DibSurface::RuleBlendAlpha(DibImage* source, DibImage* rule, uint8_t opacity
 
 int DibSurface::BlurBlt(DibImage* source, int32_t radius, uint8_t opacity, int32_t x, int32_t y, const Rect* rect) {
   if (radius <= 0) return WeightedBlt(source, sameWeights(255 - opacity), sameWeights(opacity), x, y, rect);
-  return blend(*this, source, opacity, {x, y, rect}, {}, [&](const SurfaceBlit& blit) {
+  const auto draw = [&](const SurfaceBlit& blit) {
     const BlurSpan span = blurSpan(*source, blit.readPart(), radius);
     if (opacity == 255)
       BoxBlurRow32(blit.to(), blit.from(), span);
     else
       BoxBlurBlendRow32(blit.to(), blit.from(), span, opacity);
-  });
+  };
+  return blend(*this, source, opacity, {x, y, rect}, {}, draw, radius);
 }
 
 int DibSurface::BlurAlphaBlt(DibImage* source, int32_t radius, uint8_t opacity, int32_t x, int32_t y,
                              const Rect* rect) {
   if (radius <= 0) return AlphaBltOpacity(0, source, opacity, x, y, rect);
-  return blend(*this, source, opacity, {x, y, rect}, {}, [&](const SurfaceBlit& blit) {
+  const auto draw = [&](const SurfaceBlit& blit) {
     BoxBlurAlphaRow32(blit.to(), blit.from(), blurSpan(*source, blit.readPart(), radius), opacity);
-  });
+  };
+  return blend(*this, source, opacity, {x, y, rect}, {}, draw, radius);
 }
 
 }  // namespace vn

@@ -7,20 +7,23 @@ namespace vn {
 SourceRows::SourceRows(const DibSurface& to, DibImage& from, const Rect& written, const Rect& read)
     : first_(from.pixels()), pitch_(from.GetPitch()), bytes_(from.GetBits() == 32 ? 4 : 1) {
   if (&to != &from || written.intersected(read).empty()) return;
-  const int64_t size = read.height() * pitch_;
-  if (!copy_.allocate(size)) return;
+  if (!copy_.allocate(pitch_, read.height())) return;
   top_ = read.top;
   first_ = copy_.data();
-  std::memcpy(copy_.data(), from.pixels() + int64_t{top_} * pitch_, static_cast<size_t>(size));
+  std::memcpy(copy_.data(), from.pixels() + int64_t{top_} * pitch_, static_cast<size_t>(copy_.size()));
 }
 
 PixelSource SourceRows::part(const Rect& part, bool mirrored, bool flipped, const StretchSteps* steps) const {
   return PixelSource::of(first_, pitch_, bytes_, part.moved(0, -top_), mirrored, flipped, steps);
 }
 
-SurfaceBlit::SurfaceBlit(DibSurface& surface, DibImage& source, const Placement& place)
+SurfaceBlit::SurfaceBlit(DibSurface& surface, DibImage& source, const Placement& place, int32_t reach)
     : surface_(surface), place_(place), parts_(ClipBlit(place, source, surface.GetClipRect())) {
-  if (parts_) rows_.emplace(surface, source, parts_->to, parts_->from);
+  if (!parts_) return;
+  Rect read = parts_->from;
+  read.left = clampTo32(int64_t{read.left} - reach);
+  read.right = clampTo32(int64_t{read.right} + reach);
+  rows_.emplace(surface, source, parts_->to, read);
 }
 
 PixelArea SurfaceBlit::to() const {

@@ -26,7 +26,8 @@ class SourceRows {
 // One clipped blit. Without a visible pixel it is false and must not be drawn.
 class SurfaceBlit {
  public:
-  SurfaceBlit(DibSurface& surface, DibImage& source, const Placement& place);
+  // `reach`: how many pixels the kernel looks at left and right of each one.
+  SurfaceBlit(DibSurface& surface, DibImage& source, const Placement& place, int32_t reach = 0);
   SurfaceBlit(const SurfaceBlit&) = delete;
   explicit operator bool() const { return parts_.has_value(); }
 

@@ -197,14 +197,21 @@ int DibSurface::FillGradient(uint8_t direction, uint32_t from, uint32_t to, cons
   GlyphGradientTable ramp;
   const int64_t length = direction == 0 ? part.width() : part.height();
   if (ramp.Build(static_cast<int32_t>(length), from, to, GetBits())) return 2;
-  for (int32_t i = 0; i < ramp.size(); ++i) {
-    const Rect line = direction == 0 ? Rect{part.left + i, part.top, part.left + i + 1, part.bottom}
-                                     : Rect{part.left, part.top + i, part.right, part.top + i + 1};
-    const uint32_t value = ramp.entries()[i];
+  const auto fill = [&](const Rect& pixels, uint32_t value) {
     if (GetBits() == 8)
-      FillRows8(area(line), static_cast<uint8_t>(value));
+      FillRows8(area(pixels), static_cast<uint8_t>(value));
     else
-      FillRows32(area(line), value);
+      FillRows32(area(pixels), value);
+  };
+  for (int32_t i = 0; i < ramp.size(); ++i) {
+    const int32_t x = part.left + i, y = part.top + i;
+    fill(direction == 0 ? Rect{x, part.top, x + 1, part.top + 1} : Rect{part.left, y, part.right, y + 1},
+         ramp.entries()[i]);
+  }
+  if (direction == 0) {  // all rows are like the first
+    const PixelArea rows = area(part);
+    const size_t size = static_cast<size_t>(rows.width) * (GetBits() / 8);
+    for (int32_t y = 1; y < rows.height; ++y) std::memcpy(rows.pixels + y * rows.pitch, rows.pixels, size);
   }
   ClearColorKey();
   MarkChanged(part);

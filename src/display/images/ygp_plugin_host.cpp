@@ -18,8 +18,10 @@ int guarded(Work work) {
     return work();
   } catch (const std::exception& error) {
     logWarning(std::string("a picture loader failed: ") + error.what());
-    return kYgpFailed;
+  } catch (...) {
+    logWarning("a picture loader failed");
   }
+  return kYgpFailed;
 }
 
 int decode(const ImageLoaderObject& loader, ByteView data, DecodedImage& image) {
@@ -44,7 +46,9 @@ void YgpPluginHost::RegisterBuiltIns() {
 }
 
 YgpPluginHost::Loader YgpPluginHost::FindLoaderByContent(ByteView data, std::string_view fileName) const {
-  const auto* record = find([&](const auto& r) { return r.object->IsSupported(data, fileName); });
+  const auto* record = find([&](const auto& r) {
+    return guarded([&] { return r.object->IsSupported(data, fileName) ? kYgpDone : kYgpOtherFormat; }) == kYgpDone;
+  });
   return record ? record->object : nullptr;
 }
 

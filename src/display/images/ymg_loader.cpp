@@ -30,7 +30,9 @@ int begin(ByteView data, YmgHeader& header, ProgressReport& report) {
 
 bool unpackPalette(ByteView& streams, std::vector<uint32_t>& palette) {
   palette.resize(256);
-  return unpackYmgBytes(streams, reinterpret_cast<uint8_t*>(palette.data()), 1024);
+  const bool whole = unpackYmgBytes(streams, reinterpret_cast<uint8_t*>(palette.data()), 1024);
+  for (uint32_t& color : palette) color &= 0xFFFFFF;  // the fourth byte means nothing
+  return whole;
 }
 
 bool unpackAlpha(ByteView& streams, const YmgHeader& header, uint8_t* pixels) {
@@ -59,7 +61,6 @@ bool unpackTo32(const YmgHeader& header, const DecodeTarget::Room& room) {
     std::vector<uint32_t> palette;
     Bytes indices(count);
     if (!unpackPalette(streams, palette) || !unpackYmgBytes(streams, indices.data(), count)) return false;
-    for (uint32_t& color : palette) color &= 0xFFFFFF;
     CopyRows8To32({room.pixels, room.pitch, header.width, header.height}, {indices.data(), header.width},
                   palette.data());
     return true;

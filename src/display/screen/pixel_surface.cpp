@@ -10,7 +10,7 @@ bool PixelSurface::Create(int32_t width, int32_t height, const PixelFormatInfo& 
   *this = {};
   if (width < 1 || height < 1 || masks.bits < 8 || masks.bits > 32 || masks.bits % 8) return false;
   const int64_t pitch = pitchFor(width, masks.bits);
-  if (!store_.allocate(pitch * height)) return false;
+  if (!store_.allocate(pitch, height)) return false;
   width_ = width;
   height_ = height;
   pitch_ = static_cast<int32_t>(pitch);

@@ -302,10 +302,8 @@ void Sprite::DrawClipped(DibSurface& target, const Rect& clip) {
   const Rect part = destRect_.intersected(clip);
   Picture from = picture();
   if (part.empty() || !from.surface) return;
-  from.rect.left += part.left - destRect_.left;
-  from.rect.top += part.top - destRect_.top;
-  from.rect.right = from.rect.left + static_cast<int32_t>(part.width());
-  from.rect.bottom = from.rect.top + static_cast<int32_t>(part.height());
+  from.rect = Rect::at(int64_t{from.rect.left} + part.left - destRect_.left,
+                       int64_t{from.rect.top} + part.top - destRect_.top, part.width(), part.height());
   blend(target, from, {part.left, part.top});
 }
 
@@ -315,7 +313,8 @@ bool Sprite::HitTest(int32_t x, int32_t y, bool pixelTest) const {
   if (!usable(look_.image.get()) || !destRect_.contains(Point{x, y})) return false;
   if (!pixelTest) return true;
   const Picture from = picture();
-  const Point at{from.rect.left + x - destRect_.left, from.rect.top + y - destRect_.top};
+  const Point at{clampTo32(int64_t{from.rect.left} + x - destRect_.left),
+                 clampTo32(int64_t{from.rect.top} + y - destRect_.top)};
   if (!from.surface || !from.surface->GetFullRect().contains(at)) return false;
   const uint32_t pixel = from.surface->GetPixel(at.x, at.y), key = from.surface->GetColorKey();
   if (key != kNoColorKey) return pixel != key;

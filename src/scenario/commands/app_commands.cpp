@@ -40,8 +40,8 @@ uint8_t* plainSetting(Settings& settings, int32_t index) {
 }
 
 std::optional<MenuCommand> menuCommand(int32_t index) {
-  index -= kFirstMenuCommand;
-  return index >= 0 && index < kMenuCommandCount ? std::optional(static_cast<MenuCommand>(index)) : std::nullopt;
+  if (index < kFirstMenuCommand || index >= kFirstMenuCommand + kMenuCommandCount) return {};
+  return static_cast<MenuCommand>(index - kFirstMenuCommand);
 }
 
 int32_t CmdSetAppSetting(Game& game, const Args& args) {

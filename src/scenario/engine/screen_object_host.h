@@ -15,6 +15,8 @@ class DibSurface;
 class DrawStage;
 class StageCanvas;
 
+constexpr uint32_t kNoOwner = 0xFFFFFFFF;  // of the screen image: no script frees it with its own pictures
+
 class ScreenObjectHost {
  public:
   ScreenObjectHost(HandleTable& handles, PriorityRegistry& registry)

@@ -10,7 +10,7 @@ namespace vn {
 bool SceneSounds::effectsOn() const { return game_.settings.config.soundOn && game_.settings.config.effectsOn; }
 
 int SceneSounds::pickChannel(int channel) {
-  if (channel >= 0) return channel + kFirstChannel;
+  if (channel >= 0) return clampTo32(int64_t{channel} + kFirstChannel);
   const int picked = kFirstChannel + next_;
   next_ = (next_ + 1) % kChannels;
   return picked;
