@@ -10,7 +10,7 @@
 #include <random>
 
 #include "display/images/dib_image.h"
-#include "pixelops/pixelops.h"
+#include "display/images/pixelops.h"
 
 namespace vn {
 namespace {

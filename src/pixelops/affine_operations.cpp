@@ -100,7 +100,7 @@ Drawn<int> AffineBltRect(EngineBitmap& to, EngineBitmap& from, const Corners& co
   const Rect limits = mode & kSampleWholeSource ? boundsOf(picture) : read;
   const SteadySource steady(picture, overlap(picture, limits, target, area));
   row::Plain* const rule = draws ? blendOf(method, opacity, hold).rule : nullptr;
-  row::Fill* const fill = rowOperations.get<row::Fill>(hold ? 152 : 150);
+  row::Fill* const fill = hold ? fillColorRow : fillRow;
   Rect drawn;
   const Rect bitmap = boundsOf(target);
   for (int32_t y = area.top; y < area.bottom; ++y) {

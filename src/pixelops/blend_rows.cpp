@@ -90,15 +90,64 @@ KERNEL void blendSpriteRow(uint32_t* to, const uint32_t* from, int32_t count, in
 
 uint32_t copyAll(uint32_t s, uint32_t, uint32_t) { return s; }
 
-// A solid colour as the source of a rule.
-template <Rule rule>
-KERNEL void colorRow(uint32_t* row, int32_t count, uint32_t color, int32_t opacity) {
-  for (int32_t i = 0; i < count; ++i) row[i] = rule(color, row[i], opacity);
-}
-
 constexpr uint32_t paint(uint32_t color, uint32_t d, uint32_t o) {
   const auto mixed = [=](uint32_t channels) { return (color & channels) * o + (d & channels) * (255 - o); };
   return keepAlpha(d, (mixed(RedBlueBits) >> 8 & RedBlueBits) | (mixed(GreenBits) >> 8 & GreenBits));
+}
+
+// Where the destination's alpha stays anyway, rows with and without hold are the same.
+constexpr BlendRows pairOf(row::Plain* full, row::Plain* scaled) { return {full, full, scaled, scaled}; }
+
+template <Mode mode>
+constexpr BlendRows modeRows() {
+  return pairOf(blendRow<modeBlend<mode, false>>, blendRow<modeBlend<mode, true>>);
+}
+template <Mode mode>
+constexpr BlendRows layerRows() {
+  return pairOf(blendSpriteRow<layerBlend<mode, false>, AlphaBits>, blendSpriteRow<layerBlend<mode, true>, AlphaBits>);
+}
+
+}  // namespace
+
+const BlendRows& blendRowsOf(BlendMethod method) {
+  using namespace modes;
+  static const BlendRows all[] = {
+      {nullptr, copyColorRow, blendRow<opacityBlend>, blendRow<opacityHold>},
+      pairOf(blendRow<opaqueCopy>, blendRow<opacityOntoAlpha>),
+      pairOf(blendSpriteRow<alphaBlend<false>, AlphaBits, copyColor>, blendSpriteRow<alphaBlend<true>, AlphaBits>),
+      pairOf(blendRow<alphaOntoAlpha<false>>, blendRow<alphaOntoAlpha<true>>),
+      pairOf(blendRow<addBlend<false>>, blendRow<addBlend<true>>),
+      pairOf(blendRow<subtractBlend<false>>, blendRow<subtractBlend<true>>),
+      modeRows<multiply>(),
+      modeRows<colorDodge>(),
+      modeRows<darken>(),
+      modeRows<lighten>(),
+      modeRows<screen>(),
+      {blendSpriteRow<addAlphaBlend, ~0u, copyAll>, blendSpriteRow<addAlphaHold, ~0u, copyColor>,
+       blendSpriteRow<addAlphaBlendScaled, ~0u>, blendSpriteRow<addAlphaHoldScaled, ~0u>},
+      pairOf(blendSpriteRow<addAlphaOntoAddAlpha, ~0u, copyAll>, blendSpriteRow<addAlphaOntoAddAlphaScaled, ~0u>),
+      {},
+      pairOf(blendSpriteRow<alphaOntoAddAlpha<false>, AlphaBits, copyAll>,
+             blendSpriteRow<alphaOntoAddAlpha<true>, AlphaBits>),
+      pairOf(blendRow<opaqueCopy>, blendRow<opacityOntoAddAlpha>),
+      layerRows<normal>(),
+      layerRows<plus>(),
+      layerRows<minus>(),
+      layerRows<multiply>(),
+      layerRows<screen>(),
+      layerRows<overlay>(),
+      layerRows<hardLight>(),
+      layerRows<softLight>(),
+      layerRows<colorDodge>(),
+      layerRows<colorDodge>(),
+      layerRows<colorBurn>(),
+      layerRows<lighten>(),
+      layerRows<darken>(),
+      layerRows<difference>(),
+      layerRows<difference>(),
+      layerRows<exclusion>(),
+  };
+  return all[static_cast<int>(method)];
 }
 
 KERNEL void lowerAlphaRow(uint32_t* row, int32_t count, uint32_t level) {
@@ -109,66 +158,51 @@ KERNEL void matteRow(uint32_t* row, uint32_t color, int32_t count) {
   for (int32_t i = 0; i < count; ++i) row[i] = lerpPixel(row[i], color, alphaOf(row[i])) | AlphaBits;
 }
 
-template <uint32_t change(uint32_t pixel)>
-KERNEL void changeRow(uint32_t* row, int32_t count) {
-  for (int32_t i = 0; i < count; ++i) row[i] = change(row[i]);
+KERNEL void paintRow(uint32_t* row, int32_t count, uint32_t color, int32_t opacity) {
+  for (int32_t i = 0; i < count; ++i) row[i] = paint(color, row[i], opacity);
+}
+KERNEL void paintOntoAlphaRow(uint32_t* row, int32_t count, uint32_t color, int32_t opacity) {
+  for (int32_t i = 0; i < count; ++i) row[i] = opacityOntoAlpha(color, row[i], opacity);
+}
+KERNEL void paintOntoAddAlphaRow(uint32_t* row, int32_t count, uint32_t color, int32_t opacity) {
+  for (int32_t i = 0; i < count; ++i) row[i] = opacityOntoAddAlpha(color, row[i], opacity);
 }
 
-// From `slot` on; answers the next slot.
-int add(RowOperations& rows, int slot, std::initializer_list<row::Plain*> members) {
-  for (row::Plain* member : members) rows.set(slot++, member);
-  return slot;
+KERNEL void toAddAlphaRow(uint32_t* row, int32_t count) {
+  for (int32_t i = 0; i < count; ++i) row[i] = toAddAlpha(row[i]);
 }
-
-// Where the destination's alpha stays, members with and without hold are the same function. They stand in the order
-// plain, hold, opacity, both; those of the layer modes in the order plain, opacity, hold, both.
-int addPair(RowOperations& rows, int slot, row::Plain* full, row::Plain* scaled) {
-  return add(rows, slot, {full, full, scaled, scaled});
+KERNEL void toStraightAlphaRow(uint32_t* row, int32_t count) {
+  for (int32_t i = 0; i < count; ++i) row[i] = toStraightAlpha(row[i]);
 }
-template <Mode... mode>
-void addModes(RowOperations& rows, int slot) {
-  ((slot = addPair(rows, slot, blendRow<modeBlend<mode, false>>, blendRow<modeBlend<mode, true>>)), ...);
-}
-template <Mode mode>
-int addLayer(RowOperations& rows, int slot) {
-  row::Plain* const full = blendSpriteRow<layerBlend<mode, false>, AlphaBits>;
-  row::Plain* const scaled = blendSpriteRow<layerBlend<mode, true>, AlphaBits>;
-  return add(rows, slot, {full, scaled, full, scaled});
-}
-template <Mode... mode>
-void addLayers(RowOperations& rows, int slot) {
-  ((slot = addLayer<mode>(rows, slot)), ...);
-}
-
-}  // namespace
 
 void addBlendRows(RowOperations& rows) {
-  addPair(rows, 27, blendSpriteRow<alphaBlend<false>, AlphaBits, copyColor>,
-          blendSpriteRow<alphaBlend<true>, AlphaBits>);
-  add(rows, 31,
-      {blendRow<alphaOntoAlpha<false>>, blendSpriteRow<alphaOntoAddAlpha<false>, AlphaBits, copyAll>,
-       blendRow<alphaOntoAlpha<true>>, blendSpriteRow<alphaOntoAddAlpha<true>, AlphaBits>});
+  const auto add = [&](int slot, std::initializer_list<row::Plain*> members) {
+    for (row::Plain* member : members) rows.set(slot++, member);
+  };
+  using enum BlendMethod;
+  const auto addAll = [&](int slot, BlendMethod method) {
+    const BlendRows& of = blendRowsOf(method);
+    add(slot, {of.full, of.fullHold, of.scaled, of.scaledHold});
+  };
+  addAll(27, kAlpha);
+  add(31, {blendRowsOf(kAlphaOntoAlpha).full, blendRowsOf(kAlphaOntoAddAlpha).full, blendRowsOf(kAlphaOntoAlpha).scaled,
+           blendRowsOf(kAlphaOntoAddAlpha).scaled});
   rows.set(35, matteRow);
-  add(rows, 36,
-      {blendSpriteRow<addAlphaBlend, ~0u, copyAll>, blendSpriteRow<addAlphaHold, ~0u, copyColor>,
-       blendSpriteRow<addAlphaBlendScaled, ~0u>, blendSpriteRow<addAlphaHoldScaled, ~0u>,
-       blendSpriteRow<addAlphaOntoAddAlpha, ~0u, copyAll>, blendSpriteRow<addAlphaOntoAddAlphaScaled, ~0u>});
-  rows.set(42, changeRow<toAddAlpha>);
-  rows.set(43, changeRow<toStraightAlpha>);
-  add(rows, 76,
-      {blendRow<opaqueCopy>, blendRow<opacityBlend>, blendRow<opacityHold>, blendRow<opacityOntoAlpha>,
-       blendRow<opacityOntoAddAlpha>});
-  rows.set(105, colorRow<paint>);
-  rows.set(106, colorRow<opacityOntoAlpha>);
-  rows.set(107, colorRow<opacityOntoAddAlpha>);
+  addAll(36, kAddAlpha);
+  add(40, {blendRowsOf(kAddAlphaOntoAddAlpha).full, blendRowsOf(kAddAlphaOntoAddAlpha).scaled});
+  rows.set(42, toAddAlphaRow);
+  rows.set(43, toStraightAlphaRow);
+  add(76, {blendRowsOf(kCopyOntoAlpha).full, blendRowsOf(kCopy).scaled, blendRowsOf(kCopy).scaledHold,
+           blendRowsOf(kCopyOntoAlpha).scaled, blendRowsOf(kCopyOntoAddAlpha).scaled});
+  rows.set(105, paintRow);
+  rows.set(106, paintOntoAlphaRow);
+  rows.set(107, paintOntoAddAlphaRow);
   rows.set(108, lowerAlphaRow);
-
-  addPair(rows, 109, blendRow<addBlend<false>>, blendRow<addBlend<true>>);
-  addPair(rows, 113, blendRow<subtractBlend<false>>, blendRow<subtractBlend<true>>);
-  using namespace modes;
-  addModes<multiply, colorDodge, darken, lighten, screen>(rows, 117);
-  addLayers<normal, plus, minus, multiply, screen, overlay, hardLight, softLight, colorDodge, colorDodge, colorBurn,
-            lighten, darken, difference, difference, exclusion>(rows, 171);
+  for (int method = 4; method <= 10; ++method) addAll(109 + 4 * (method - 4), static_cast<BlendMethod>(method));
+  for (int method = 16; method <= 31; ++method) {
+    const BlendRows& of = blendRowsOf(static_cast<BlendMethod>(method));
+    add(171 + 4 * (method - 16), {of.full, of.scaled, of.fullHold, of.scaledHold});
+  }
 }
 
 }  // namespace vn

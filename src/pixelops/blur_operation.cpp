@@ -18,8 +18,8 @@ Drawn<bool> BoxBlurRect(EngineBitmap& bitmap, int32_t xExtent, int32_t yExtent, 
   if (reachX == 0 && reachY == 0) return {true, {}};
   if (2 * reachX + 1 > LargestBox / (2 * reachY + 1)) return {false, {}};
 
-  const auto moveSums = rowOperations.get<row::ColumnSums>(weighted ? 157 : 156);
-  const auto average = rowOperations.get<row::BoxAverage>(weighted ? 161 : 160);
+  const auto moveSums = columnSums(weighted);
+  const auto average = boxAverage(weighted);
   const int64_t left = std::max<int64_t>(part.left - reachX, 0);
   const int64_t right = std::min<int64_t>(part.right + reachX, picture.width);
   const int32_t columns = static_cast<int32_t>(right - left);

@@ -1,4 +1,6 @@
 // Operations that change one bitmap in place: mirroring, colours, kinds of alpha.
+#include <algorithm>
+
 #include "pixelops/operations.h"
 #include "pixelops/rows.h"
 
@@ -21,24 +23,24 @@ Part partOf(EngineBitmap& bitmap, const Rect* area) {
   return {picture, area->empty() ? Rect{} : *area};
 }
 
-template <class Pixel, int slot>
+template <class Pixel>
 Drawn<bool> flipVertical(EngineBitmap& bitmap, const Rect* area) {
   const auto [picture, part] = partOf<Pixel>(bitmap, area);
   if (!picture.pixels) return {false, {}};
-  const auto swap = rowOperations.get<row::Swap<Pixel>>(slot);
   for (int32_t upper = part.top, lower = part.bottom - 1; upper < lower; ++upper, --lower) {
-    swap(pixelAt<Pixel>(picture, part.left, upper), pixelAt<Pixel>(picture, part.left, lower), part.right - part.left);
+    Pixel* const row = pixelAt<Pixel>(picture, part.left, upper);
+    std::swap_ranges(row, row + part.width(), pixelAt<Pixel>(picture, part.left, lower));
   }
   return {true, part};
 }
 
-template <class Pixel, int slot>
+template <class Pixel>
 Drawn<bool> flipHorizontal(EngineBitmap& bitmap, const Rect* area) {
   const auto [picture, part] = partOf<Pixel>(bitmap, area);
   if (!picture.pixels) return {false, {}};
-  const auto reverse = rowOperations.get<row::Reverse<Pixel>>(slot);
   for (int32_t y = part.top; y < part.bottom; ++y) {
-    reverse(pixelAt<Pixel>(picture, part.left, y), part.right - part.left);
+    Pixel* const row = pixelAt<Pixel>(picture, part.left, y);
+    std::reverse(row, row + part.width());
   }
   return {true, part};
 }
@@ -56,47 +58,45 @@ Drawn<bool> changeRows(EngineBitmap& bitmap, const Rect& part, Change change) {
 }
 
 Drawn<bool> GrayScaleRect(EngineBitmap& bitmap, const Rect* area) {
-  return changeRows(bitmap, clippedArea(bitmap, area), rowOperations.get<row::InPlace>(166));
+  return changeRows(bitmap, clippedArea(bitmap, area), grayRow);
 }
 
-template <int slot>
+template <row::Gamma change>
 Drawn<bool> adjustGamma(EngineBitmap& bitmap, const GammaData& gamma, const Rect* area) {
   const Rect part = clippedArea(bitmap, area);
   if (gamma == GammaData{}) return {!part.empty(), {}};
   GammaTables tables;
-  rowOperations.get<row::MakeGamma>(167)(tables, gamma);
-  return changeRows(bitmap, part, [&, row = rowOperations.get<row::Gamma>(slot)](uint32_t* pixels, int32_t count) {
-    row(pixels, count, tables);
-  });
+  makeGamma(tables, gamma);
+  return changeRows(bitmap, part, [&](uint32_t* pixels, int32_t count) { change(pixels, count, tables); });
 }
 
-template <int slot>
+template <row::InPlace change>
 Drawn<bool> convert(EngineBitmap& bitmap) {
-  return changeRows(bitmap, bitmap.GetFullRect(), rowOperations.get<row::InPlace>(slot));
+  return changeRows(bitmap, bitmap.GetFullRect(), change);
 }
 
 Drawn<bool> MatteOverColor(EngineBitmap& bitmap, uint32_t color) {
   return changeRows(bitmap, bitmap.GetFullRect(),
-                    [=](uint32_t* pixels, int32_t count) { rowOperations.get<row::Matte>(35)(pixels, color, count); });
+                    [=](uint32_t* pixels, int32_t count) { matteRow(pixels, color, count); });
 }
 
 Drawn<bool> MakeAlphaFromKey(EngineBitmap& bitmap, uint32_t key) {
   return changeRows(bitmap, bitmap.GetFullRect(),
-                    [=](uint32_t* pixels, int32_t count) { rowOperations.get<row::Fill>(146)(pixels, count, key); });
+                    [=](uint32_t* pixels, int32_t count) { alphaFromKeyRow(pixels, count, key); });
 }
 
 }  // namespace
 
 void addChanges(GraphicsLibrary& library) {
-  library.FlipVertical = flipVertical<uint32_t, 163>;
-  library.FlipVertical8 = flipVertical<uint8_t, 162>;
-  library.FlipHorizontal = flipHorizontal<uint32_t, 165>;
-  library.FlipHorizontal8 = flipHorizontal<uint8_t, 164>;
+  library.FlipVertical = flipVertical<uint32_t>;
+  library.FlipVertical8 = flipVertical<uint8_t>;
+  library.FlipHorizontal = flipHorizontal<uint32_t>;
+  library.FlipHorizontal8 = flipHorizontal<uint8_t>;
   library.GrayScaleRect = GrayScaleRect;
-  library.AdjustGammaRect = adjustGamma<169>;
-  library.AdjustGammaAddAlphaRect = adjustGamma<170>;
-  library.ConvertAlphaToAddAlpha = convert<42>;
-  library.ConvertAddAlphaToAlpha = convert<43>;
+  library.AdjustGammaRect = adjustGamma<gammaRow>;
+  library.AdjustGammaAddAlphaRect = adjustGamma<gammaAddAlphaRow>;
+  library.ConvertAlphaToAddAlpha = convert<toAddAlphaRow>;
+  library.ConvertAddAlphaToAlpha = convert<toStraightAlphaRow>;
   library.MatteOverColor = MatteOverColor;
   library.MakeAlphaFromKey = MakeAlphaFromKey;
 }

@@ -1,6 +1,4 @@
 // Copies and blends at the picture's own size: every sprite goes through here.
-#include <array>
-
 #include "display/kernels/copy_rows.h"
 #include "pixelops/operations.h"
 #include "pixelops/rows.h"
@@ -29,7 +27,7 @@ Placed place(const PixelArea& to, const PixelArea& from, int32_t x, int32_t y, c
 void moveWithin(const PixelArea& target, const PixelArea& picture, const Placed& placed, Plane plane) {
   const int32_t rows = static_cast<int32_t>(placed.to.height()), width = static_cast<int32_t>(placed.to.width());
   const bool fromBelow = placed.to.top > placed.from.top;
-  const auto merge = rowOperations.get<row::Plain>(plane == Plane::kAlpha ? 147 : 148);
+  const auto merge = plane == Plane::kAlpha ? copyAlphaRow : copyColorRow;
   for (int32_t i = 0; i < rows; ++i) {
     const int32_t y = fromBelow ? rows - 1 - i : i;
     uint32_t* const to = pixelAt(target, placed.to.left, placed.to.top + y);
@@ -41,19 +39,6 @@ void moveWithin(const PixelArea& target, const PixelArea& picture, const Placed&
     }
   }
 }
-
-// Slots of the row operations: opaque, opaque and hold, opacity, opacity and hold. Method 0 alone has a member without
-// a rule, the whole copy; where a whole row is 0, nothing is drawn.
-constexpr uint8_t blendSlots[16][4] = {
-    {0, 148, 77, 78},     {76, 76, 79, 79},
-    {27, 28, 29, 30},     {31, 31, 33, 33},
-    {109, 110, 111, 112}, {113, 114, 115, 116},
-    {117, 118, 119, 120}, {121, 122, 123, 124},
-    {125, 126, 127, 128}, {129, 130, 131, 132},
-    {133, 134, 135, 136}, {36, 37, 38, 39},
-    {40, 40, 41, 41},     {},
-    {32, 32, 34, 34},     {76, 76, 80, 80},
-};
 
 }  // namespace
 
@@ -108,11 +93,10 @@ Drawn<int> BltRect(EngineBitmap& to, EngineBitmap& from, int32_t x, int32_t y, c
 }
 
 Blend blendOf(BlendMethod method, uint8_t opacity, bool hold) {
-  const int number = static_cast<int>(method);
-  if (number > 31 || method == BlendMethod::kNone) return {};
-  const bool scaled = opacity != 255;
-  const int slot = number < 16 ? blendSlots[number][scaled * 2 + hold] : 171 + 4 * (number - 16) + scaled + 2 * hold;
-  return {true, slot ? rowOperations.get<row::Plain>(slot) : nullptr};
+  if (method > BlendMethod::kLayerExclusion || method == BlendMethod::kNone) return {};
+  const BlendRows& rows = blendRowsOf(method);
+  if (opacity == 255) return {true, hold ? rows.fullHold : rows.full};
+  return {true, hold ? rows.scaledHold : rows.scaled};
 }
 
 bool stretches(BlendMethod method) {

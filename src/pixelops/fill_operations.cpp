@@ -18,19 +18,15 @@ Drawn<bool> fill(EngineBitmap& bitmap, const Rect* area, Row row) {
   return {true, part};
 }
 
-Drawn<bool> fillWith(int slot, EngineBitmap& bitmap, uint32_t value, const Rect* area) {
-  return fill(bitmap, area, [=, row = rowOperations.get<row::Fill>(slot)](uint32_t* pixels, int32_t count) {
-    row(pixels, count, value);
-  });
+Drawn<bool> fillWith(row::Fill* row, EngineBitmap& bitmap, uint32_t value, const Rect* area) {
+  return fill(bitmap, area, [=](uint32_t* pixels, int32_t count) { row(pixels, count, value); });
 }
-Drawn<bool> paintWith(int slot, EngineBitmap& bitmap, uint32_t color, uint8_t opacity, const Rect* area) {
-  return fill(bitmap, area, [=, row = rowOperations.get<row::Color>(slot)](uint32_t* pixels, int32_t count) {
-    row(pixels, count, color, opacity);
-  });
+Drawn<bool> paintWith(row::Color* row, EngineBitmap& bitmap, uint32_t color, uint8_t opacity, const Rect* area) {
+  return fill(bitmap, area, [=](uint32_t* pixels, int32_t count) { row(pixels, count, color, opacity); });
 }
 
 Drawn<bool> FillRect(EngineBitmap& bitmap, uint32_t value, const Rect* area) {
-  return fillWith(150, bitmap, value, area);
+  return fillWith(fillRow, bitmap, value, area);
 }
 
 Drawn<bool> FillRect8(EngineBitmap& bitmap, uint8_t value, const Rect* area) {
@@ -39,24 +35,24 @@ Drawn<bool> FillRect8(EngineBitmap& bitmap, uint8_t value, const Rect* area) {
 
 Drawn<bool> FillColorRect(EngineBitmap& bitmap, uint32_t color, uint8_t opacity, const Rect* area) {
   if (opacity == 0) return {true, {}};
-  if (opacity == 255) return fillWith(152, bitmap, color, area);
-  return paintWith(105, bitmap, color, opacity, area);
+  if (opacity == 255) return fillWith(fillColorRow, bitmap, color, area);
+  return paintWith(paintRow, bitmap, color, opacity, area);
 }
 
 Drawn<bool> FillColorOnAlphaRect(EngineBitmap& bitmap, uint32_t color, uint8_t opacity, const Rect* area,
                                  bool additive) {
   if (opacity == 0) return {true, {}};
-  if (opacity == 255) return fillWith(150, bitmap, color | 0xFF000000, area);
-  return paintWith(additive ? 107 : 106, bitmap, color, opacity, area);
+  if (opacity == 255) return fillWith(fillRow, bitmap, color | 0xFF000000, area);
+  return paintWith(additive ? paintOntoAddAlphaRow : paintOntoAlphaRow, bitmap, color, opacity, area);
 }
 
 Drawn<bool> LowerAlphaRect(EngineBitmap& bitmap, uint8_t level, const Rect* area) {
   if (level == 0) return {true, {}};
-  return level == 255 ? fillWith(153, bitmap, 0, area) : fillWith(108, bitmap, level, area);
+  return level == 255 ? fillWith(fillAlphaRow, bitmap, 0, area) : fillWith(lowerAlphaRow, bitmap, level, area);
 }
 
 Drawn<bool> FillMaskRect(EngineBitmap& bitmap, uint8_t alpha, const Rect* area) {
-  return fillWith(153, bitmap, alpha, area);
+  return fillWith(fillAlphaRow, bitmap, alpha, area);
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 #include <memory>
 #include <new>
 
-#include "pixelops/pixelops.h"
+#include "display/images/pixelops.h"
 
 namespace vn {
 

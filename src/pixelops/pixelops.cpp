@@ -1,22 +1,9 @@
-#include "pixelops/pixelops.h"
+#include "display/images/pixelops.h"
 
 #include <new>
 
 #include "pixelops/operations.h"
 #include "pixelops/rows.h"
-
-namespace vn {
-
-const RowOperations rowOperations = [] {
-  RowOperations rows;
-  addBlendRows(rows);
-  addSampledRows(rows);
-  addTransitionRows(rows);
-  addPlaneRows(rows);
-  return rows;
-}();
-
-}  // namespace vn
 
 int pixelopsConfig(vn::CopyKernelRecord kernels) { return vn::setCopyKernels(kernels); }
 
@@ -32,6 +19,9 @@ vn::GraphicsLibrary* GetLibrary() {
   vn::addBlur(*library);
   vn::addChanges(*library);
   vn::addTransitions(*library);
-  library->rows = vn::rowOperations;
+  vn::addBlendRows(library->rows);
+  vn::addSampledRows(library->rows);
+  vn::addTransitionRows(library->rows);
+  vn::addPlaneRows(library->rows);
   return library;
 }

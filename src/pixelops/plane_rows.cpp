@@ -13,7 +13,7 @@ namespace {
 
 // May overlap: the row is then walked from the end that is not overwritten too early.
 template <uint32_t merge(uint32_t s, uint32_t d, uint32_t)>
-KERNEL void mergeRow(uint32_t* to, const uint32_t* from, int32_t count, int32_t) {
+inline void mergeRow(uint32_t* to, const uint32_t* from, int32_t count) {
   if (to <= from || to >= from + count) {
 #pragma GCC ivdep
     for (int32_t i = 0; i < count; ++i) to[i] = merge(from[i], to[i], 0);
@@ -23,33 +23,14 @@ KERNEL void mergeRow(uint32_t* to, const uint32_t* from, int32_t count, int32_t)
   }
 }
 
-KERNEL void alphaFromKeyRow(uint32_t* row, int32_t count, uint32_t key) {
-  for (int32_t i = 0; i < count; ++i) {
-    const uint32_t color = row[i] & ColorBits;
-    row[i] = color == key ? color : color | AlphaBits;
-  }
-}
-
 KERNEL void bindMaskRow(uint32_t* row, const uint8_t* mask, int32_t count) {
   for (int32_t i = 0; i < count; ++i) row[i] = withAlpha(row[i], mask[i]);
-}
-
-void fillRow(uint32_t* row, int32_t count, uint32_t value) { std::fill_n(row, count, value); }
-KERNEL void fillColorRow(uint32_t* row, int32_t count, uint32_t color) {
-  for (int32_t i = 0; i < count; ++i) row[i] = keepAlpha(row[i], color);
-}
-KERNEL void fillAlphaRow(uint32_t* row, int32_t count, uint32_t alpha) {
-  for (int32_t i = 0; i < count; ++i) row[i] = withAlpha(row[i], alpha);
 }
 
 constexpr uint32_t grayPixel(uint32_t pixel) {
   const uint32_t gray = (19 * (pixel & 255) + 183 * (pixel >> 8 & 255) + 54 * (pixel >> 16 & 255)) >> 8;
   return keepAlpha(pixel, gray * 0x010101);
 }
-KERNEL void grayRow(uint32_t* row, int32_t count) {
-  for (int32_t i = 0; i < count; ++i) row[i] = grayPixel(row[i]);
-}
-
 template <class Pixel>
 void swapRows(Pixel* row, Pixel* other, int32_t count) {
   std::swap_ranges(row, row + count, other);
@@ -79,33 +60,12 @@ KERNEL void averageRow(uint32_t* to, int32_t count, const uint32_t* first, const
 
 // --- Gamma.
 
-void makeGamma(GammaTables& tables, const GammaData& data) {
-  const GammaChannel* const channels[] = {&data.blue, &data.green, &data.red};
-  for (int c = 0; c < 3; ++c) {
-    const auto& [gamma, floor, ceiling] = *channels[c];
-    for (int i = 0; i < 256; ++i) {
-      const double value = floor + (static_cast<double>(ceiling) - floor) * std::pow(i / 255.0, 1.0 / gamma) + 0.5;
-      tables[c][i] = value > 0 ? static_cast<uint8_t>(std::min(value, 255.0)) : 0;  // 0 for what is no number, too
-    }
-  }
-}
 void dropGamma(GammaTables&) {}
 
 uint32_t mapped(uint32_t pixel, const GammaTables& tables) {
   return (pixel & AlphaBits) | tables[2][pixel >> 16 & 255] << 16 | tables[1][pixel >> 8 & 255] << 8 |
          tables[0][pixel & 255];
 }
-void gammaRow(uint32_t* row, int32_t count, const GammaTables& tables) {
-  for (int32_t i = 0; i < count; ++i) {
-    if (alphaOf(row[i]) != 0) row[i] = mapped(row[i], tables);
-  }
-}
-void gammaAddAlphaRow(uint32_t* row, int32_t count, const GammaTables& tables) {
-  for (int32_t i = 0; i < count; ++i) {
-    if (row[i] != 0) row[i] = toAddAlpha(mapped(toStraightAlpha(row[i]), tables));
-  }
-}
-
 // --- Box blur. A column has four sums, one for each channel; `weighted` counts colours by their alpha.
 
 template <bool weighted>
@@ -151,23 +111,73 @@ KERNEL void averageColumns(uint32_t* to, uint32_t* running, const uint32_t* adde
 
 }  // namespace
 
+KERNEL void copyAlphaRow(uint32_t* to, const uint32_t* from, int32_t count, int32_t) {
+  mergeRow<copyAlpha>(to, from, count);
+}
+KERNEL void copyColorRow(uint32_t* to, const uint32_t* from, int32_t count, int32_t) {
+  mergeRow<copyColor>(to, from, count);
+}
+
+KERNEL void alphaFromKeyRow(uint32_t* row, int32_t count, uint32_t key) {
+  for (int32_t i = 0; i < count; ++i) {
+    const uint32_t color = row[i] & ColorBits;
+    row[i] = color == key ? color : color | AlphaBits;
+  }
+}
+
+void fillRow(uint32_t* row, int32_t count, uint32_t value) { std::fill_n(row, count, value); }
+KERNEL void fillColorRow(uint32_t* row, int32_t count, uint32_t color) {
+  for (int32_t i = 0; i < count; ++i) row[i] = keepAlpha(row[i], color);
+}
+KERNEL void fillAlphaRow(uint32_t* row, int32_t count, uint32_t alpha) {
+  for (int32_t i = 0; i < count; ++i) row[i] = withAlpha(row[i], alpha);
+}
+
+KERNEL void grayRow(uint32_t* row, int32_t count) {
+  for (int32_t i = 0; i < count; ++i) row[i] = grayPixel(row[i]);
+}
+
+void makeGamma(GammaTables& tables, const GammaData& data) {
+  const GammaChannel* const channels[] = {&data.blue, &data.green, &data.red};
+  for (int c = 0; c < 3; ++c) {
+    const auto& [gamma, floor, ceiling] = *channels[c];
+    for (int i = 0; i < 256; ++i) {
+      const double value = floor + (static_cast<double>(ceiling) - floor) * std::pow(i / 255.0, 1.0 / gamma) + 0.5;
+      tables[c][i] = value > 0 ? static_cast<uint8_t>(std::min(value, 255.0)) : 0;  // 0 for what is no number, too
+    }
+  }
+}
+void gammaRow(uint32_t* row, int32_t count, const GammaTables& tables) {
+  for (int32_t i = 0; i < count; ++i) {
+    if (alphaOf(row[i]) != 0) row[i] = mapped(row[i], tables);
+  }
+}
+void gammaAddAlphaRow(uint32_t* row, int32_t count, const GammaTables& tables) {
+  for (int32_t i = 0; i < count; ++i) {
+    if (row[i] != 0) row[i] = toAddAlpha(mapped(toStraightAlpha(row[i]), tables));
+  }
+}
+
+row::ColumnSums* columnSums(bool weighted) { return weighted ? sumColumns<true> : sumColumns<false>; }
+row::BoxAverage* boxAverage(bool weighted) { return weighted ? averageColumns<true> : averageColumns<false>; }
+
 void addPlaneRows(RowOperations& rows) {
   rows.set(139, doubleRow);
   rows.set(140, doubleRowBackward);
   rows.set(141, averageRow);
   rows.set(146, alphaFromKeyRow);
-  rows.set(147, mergeRow<copyAlpha>);
-  rows.set(148, mergeRow<copyColor>);
+  rows.set(147, copyAlphaRow);
+  rows.set(148, copyColorRow);
   rows.set(149, bindMaskRow);
   rows.set(150, fillRow);
   rows.set(151, fillRow);
   rows.set(152, fillColorRow);
   rows.set(153, fillAlphaRow);
   // One kind of sums serves boxes of any size.
-  for (int slot : {154, 156}) rows.set(slot, sumColumns<false>);
-  for (int slot : {155, 157}) rows.set(slot, sumColumns<true>);
-  for (int slot : {158, 160}) rows.set(slot, averageColumns<false>);
-  for (int slot : {159, 161}) rows.set(slot, averageColumns<true>);
+  for (int slot : {154, 156}) rows.set(slot, columnSums(false));
+  for (int slot : {155, 157}) rows.set(slot, columnSums(true));
+  for (int slot : {158, 160}) rows.set(slot, boxAverage(false));
+  for (int slot : {159, 161}) rows.set(slot, boxAverage(true));
   rows.set(162, swapRows<uint8_t>);
   rows.set(163, swapRows<uint32_t>);
   rows.set(164, reverseRow<uint8_t>);

@@ -114,56 +114,58 @@ void sampleInside(uint32_t* out, int32_t count, const PixelArea& picture, const 
   });
 }
 
-// --- The slots. `plain` is the slot of the row that blends the sampled pixels, 0 for none.
+// --- The rows in the table.
 
 namespace {
 
-template <int plain>
-row::Plain* ruleAt() {
-  if constexpr (plain == 0) return nullptr;
-  return rowOperations.get<row::Plain>(plain);
-}
+// A row that blends the sampled pixels.
+struct PlainRow {
+  BlendMethod method;
+  bool scaled = false, hold = false;
 
-template <int plain>
+  row::Plain* rule() const { return blendOf(method, scaled ? 0 : 255, hold).rule; }
+};
+
+template <PlainRow plain>
 void stretchRow(uint32_t* to, int32_t count, const uint32_t* from, int64_t x, int64_t step, int32_t opacity) {
-  blendSampled(to, count, ruleAt<plain>(), opacity, [=](uint32_t* out, int32_t first, int32_t length) {
+  blendSampled(to, count, plain.rule(), opacity, [=](uint32_t* out, int32_t first, int32_t length) {
     sampleRow(out, length, from, x + first * step, step);
   });
 }
 
-template <int plain>
+template <PlainRow plain>
 void smoothStretchRow(uint32_t* to, int32_t count, const uint32_t* upper, const uint32_t* lower, int32_t weight,
                       int64_t x, int64_t step, int32_t opacity) {
-  blendSampled(to, count, ruleAt<plain>(), opacity, [=](uint32_t* out, int32_t first, int32_t length) {
+  blendSampled(to, count, plain.rule(), opacity, [=](uint32_t* out, int32_t first, int32_t length) {
     sampleBetweenRows(out, length, upper, lower, weight, x + first * step, step);
   });
 }
 
-template <int plain>
+template <PlainRow plain>
 void transformRow(uint32_t* to, int32_t count, const uint32_t* topLeft, int64_t x, int64_t y, int64_t xStep,
                   int64_t yStep, int32_t pitch, int32_t opacity) {
   const Line line{x, y, xStep, yStep};
-  blendSampled(to, count, ruleAt<plain>(), opacity, [&](uint32_t* out, int32_t first, int32_t length) {
+  blendSampled(to, count, plain.rule(), opacity, [&](uint32_t* out, int32_t first, int32_t length) {
     sampleLine(out, length, topLeft, pitch, line.from(first));
   });
 }
 
-template <int plain>
+template <PlainRow plain>
 void smoothTransformRow(uint32_t* to, int32_t count, const uint32_t* topLeft, int64_t x, int64_t y, int64_t xStep,
                         int64_t yStep, int32_t pitch, int32_t opacity) {
   const Line line{x, y, xStep, yStep};
-  blendSampled(to, count, ruleAt<plain>(), opacity, [&](uint32_t* out, int32_t first, int32_t length) {
+  blendSampled(to, count, plain.rule(), opacity, [&](uint32_t* out, int32_t first, int32_t length) {
     sampleLineSmooth(out, length, topLeft, pitch, line.from(first), true);
   });
 }
 
 // Stretched and turned rows of the same plain rows stand in the same order.
-template <int... plain>
+template <PlainRow... plain>
 void addNearest(RowOperations& rows, int stretched, int turned) {
   (rows.set(stretched++, stretchRow<plain>), ...);
   (rows.set(turned++, transformRow<plain>), ...);
 }
-template <int plain>
+template <PlainRow plain>
 void addSmooth(RowOperations& rows, int stretched, int turned) {
   rows.set(stretched, smoothStretchRow<plain>);
   rows.set(turned, smoothTransformRow<plain>);
@@ -172,18 +174,24 @@ void addSmooth(RowOperations& rows, int stretched, int turned) {
 }  // namespace
 
 void addSampledRows(RowOperations& rows) {
-  addNearest<27, 28, 29, 30, 31, 32, 33, 34>(rows, 44, 60);
-  addNearest<36>(rows, 52, 68);
-  addSmooth<36>(rows, 53, 69);
-  addNearest<37, 38>(rows, 54, 70);
-  addSmooth<38>(rows, 56, 72);
-  addNearest<39, 40, 41>(rows, 57, 73);
-  addNearest<76, 77>(rows, 81, 87);
-  addSmooth<77>(rows, 83, 89);
-  addNearest<78, 79, 80>(rows, 84, 90);
-  addNearest<0>(rows, 137, 143);
-  addSmooth<0>(rows, 138, 144);
-  addNearest<148>(rows, 142, 145);
+  using enum BlendMethod;
+  constexpr bool kScaled = true, kHold = true;
+  addNearest<PlainRow{kAlpha}, PlainRow{kAlpha, !kScaled, kHold}, PlainRow{kAlpha, kScaled},
+             PlainRow{kAlpha, kScaled, kHold}, PlainRow{kAlphaOntoAlpha}, PlainRow{kAlphaOntoAddAlpha},
+             PlainRow{kAlphaOntoAlpha, kScaled}, PlainRow{kAlphaOntoAddAlpha, kScaled}>(rows, 44, 60);
+  addNearest<PlainRow{kAddAlpha}>(rows, 52, 68);
+  addSmooth<PlainRow{kAddAlpha}>(rows, 53, 69);
+  addNearest<PlainRow{kAddAlpha, !kScaled, kHold}, PlainRow{kAddAlpha, kScaled}>(rows, 54, 70);
+  addSmooth<PlainRow{kAddAlpha, kScaled}>(rows, 56, 72);
+  addNearest<PlainRow{kAddAlpha, kScaled, kHold}, PlainRow{kAddAlphaOntoAddAlpha},
+             PlainRow{kAddAlphaOntoAddAlpha, kScaled}>(rows, 57, 73);
+  addNearest<PlainRow{kCopyOntoAlpha}, PlainRow{kCopy, kScaled}>(rows, 81, 87);
+  addSmooth<PlainRow{kCopy, kScaled}>(rows, 83, 89);
+  addNearest<PlainRow{kCopy, kScaled, kHold}, PlainRow{kCopyOntoAlpha, kScaled}, PlainRow{kCopyOntoAddAlpha, kScaled}>(
+      rows, 84, 90);
+  addNearest<PlainRow{kCopy}>(rows, 137, 143);
+  addSmooth<PlainRow{kCopy}>(rows, 138, 144);
+  addNearest<PlainRow{kCopy, !kScaled, kHold}>(rows, 142, 145);
 }
 
 }  // namespace vn

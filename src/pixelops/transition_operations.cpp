@@ -59,8 +59,7 @@ Drawn<int> CrossFadeRect(EngineBitmap& to, EngineBitmap& first, EngineBitmap& se
   if (opacity == 255) return copyPart(to, target, second, b, size);
   if (mode > AlphaMode::kAdditive) return {0, {}};
 
-  constexpr int slots[] = {93, 95, 94};
-  const auto fade = rowOperations.get<row::Fade>(slots[static_cast<int>(mode)]);
+  const auto fade = fadeRowOf(mode);
   const SteadySource steadyA = steady(a, target, size), steadyB = steady(b, target, size);
   for (int32_t y = 0; y < size.height; ++y) {
     fade(pixelAt(target.picture, target.x, target.y + y), pixelAt(*steadyA, a.x, a.y + y),
@@ -81,14 +80,12 @@ Drawn<int> RuleTransitionRect(EngineBitmap& to, EngineBitmap& first, EngineBitma
   if (phase == 255) return copyPart(to, target, second, b, size);
   if (mode > AlphaMode::kAdditive) return {0, {}};
 
-  const int number = static_cast<int>(mode);
   const int32_t scaledPhase = clampTo32(phase * (int64_t{vagueness} + 256) >> 8);
   const int32_t end = clampTo32(int64_t{scaledPhase} - vagueness);
   uint32_t table[256];
-  rowOperations.get<row::RuleTable>(96 + number)(table, scaledPhase, vagueness);
+  makeRuleTable(table, scaledPhase, vagueness);
   // A narrow border leaves parts of the rule that show one picture as it is; a wide one mixes everywhere.
-  const bool switches = vagueness < 512;
-  const auto mix = rowOperations.get<row::Rule>(99 + 2 * number + switches);
+  const auto mix = ruleRowOf(mode, vagueness < 512);
   const SteadySource steadyA = steady(a, target, size), steadyB = steady(b, target, size);
   for (int32_t y = 0; y < size.height; ++y) {
     mix(pixelAt(target.picture, target.x, target.y + y), pixelAt(*steadyA, a.x, a.y + y),

@@ -36,6 +36,21 @@ KERNEL void fadeRow(uint32_t* to, const uint32_t* first, const uint32_t* second,
   for (int32_t i = 0; i < count; ++i) to[i] = mix(first[i], second[i], opacity);
 }
 
+template <Mix mix, bool switching>
+KERNEL void ruleRow(uint32_t* to, const uint32_t* first, const uint32_t* second, const uint8_t* rule,
+                    const uint32_t* table, int32_t count, int32_t phase, int32_t phaseMinusVagueness) {
+#pragma GCC ivdep
+  for (int32_t i = 0; i < count; ++i) {
+    const int32_t r = rule[i];
+    const uint32_t mixed = mix(first[i], second[i], table[r]);
+    // By masks: behind a branch the mixture would not be vectorised.
+    const uint32_t early = 0u - (r >= phase), late = 0u - (r < phase && r < phaseMinusVagueness);
+    to[i] = !switching ? mixed : (first[i] & early) | (second[i] & late) | (mixed & ~(early | late));
+  }
+}
+
+}  // namespace
+
 // The second picture's weight for every value of the rule: all below the soft border, none above it.
 void makeRuleTable(uint32_t* table, int32_t phase, int32_t vagueness) {
   for (int64_t i = 0; i < 256; ++i) {
@@ -50,35 +65,24 @@ void makeRuleTable(uint32_t* table, int32_t phase, int32_t vagueness) {
   }
 }
 
-template <Mix mix, bool switching>
-KERNEL void ruleRow(uint32_t* to, const uint32_t* first, const uint32_t* second, const uint8_t* rule,
-                    const uint32_t* table, int32_t count, int32_t phase, int32_t phaseMinusVagueness) {
-#pragma GCC ivdep
-  for (int32_t i = 0; i < count; ++i) {
-    const int32_t r = rule[i];
-    const uint32_t mixed = mix(first[i], second[i], table[r]);
-    // By masks: behind a branch the mixture would not be vectorised.
-    const uint32_t early = 0u - (r >= phase), late = 0u - (r < phase && r < phaseMinusVagueness);
-    to[i] = !switching ? mixed : (first[i] & early) | (second[i] & late) | (mixed & ~(early | late));
-  }
+row::Fade* fadeRowOf(AlphaMode mode) {
+  static constexpr row::Fade* kRows[] = {fadeRow<mixColor>, fadeRow<mixStraight>, fadeRow<mixAll>};
+  return kRows[static_cast<int>(mode)];
 }
 
-template <Mix mix>
-void addRules(RowOperations& rows, int slot) {
-  rows.set(slot, ruleRow<mix, false>);
-  rows.set(slot + 1, ruleRow<mix, true>);
+row::Rule* ruleRowOf(AlphaMode mode, bool switching) {
+  static constexpr row::Rule* kRows[][2] = {{ruleRow<mixColor, false>, ruleRow<mixColor, true>},
+                                            {ruleRow<mixStraight, false>, ruleRow<mixStraight, true>},
+                                            {ruleRow<mixAll, false>, ruleRow<mixAll, true>}};
+  return kRows[static_cast<int>(mode)][switching];
 }
-
-}  // namespace
 
 void addTransitionRows(RowOperations& rows) {
-  rows.set(93, fadeRow<mixColor>);
-  rows.set(94, fadeRow<mixAll>);
-  rows.set(95, fadeRow<mixStraight>);
+  rows.set(93, fadeRowOf(AlphaMode::kColorOnly));
+  rows.set(94, fadeRowOf(AlphaMode::kAdditive));
+  rows.set(95, fadeRowOf(AlphaMode::kStraight));
   for (int slot : {96, 97, 98}) rows.set(slot, makeRuleTable);
-  addRules<mixColor>(rows, 99);
-  addRules<mixStraight>(rows, 101);
-  addRules<mixAll>(rows, 103);
+  for (int i = 0; i < 6; ++i) rows.set(99 + i, ruleRowOf(static_cast<AlphaMode>(i / 2), i % 2));
 }
 
 }  // namespace vn

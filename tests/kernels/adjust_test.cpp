@@ -62,13 +62,13 @@ TEST(Adjust, EveryPixelButTheKeyFollowsTheFormula) {
     for (int round = 0; round < 30; ++round) {
       Picture<uint32_t> picture(1 + randomBelow(50), 1 + randomBelow(10));
       const Rect part = randomPart(picture.all());
-      const uint32_t key = c.keyed && round % 2 ? picture.at(part.left, part.top) : NoKey;
+      const uint32_t key = c.keyed && round % 2 ? picture.at(part.left, part.top) : kNoColorKey;
       Picture<uint32_t> expected = picture;
       c.kernel(picture.area(part), key);
       for (int32_t y = part.top; y < part.bottom; ++y) {
         for (int32_t x = part.left; x < part.right; ++x) {
           uint32_t& d = expected.at(x, y);
-          if (key == NoKey || d != key) d = c.formula(d);
+          if (key == kNoColorKey || d != key) d = c.formula(d);
         }
       }
       ASSERT_EQ(picture.pixels, expected.pixels) << c.name;

@@ -175,7 +175,7 @@ void drawPlainly(Picture<To>& to, Picture<From>& from, const Blit& blit, Formula
     for (int32_t x = 0; x < blit.to.width(); ++x) {
       From s = from.at(blit.columns[x], blit.rows[y]);
       To& d = to.at(blit.to.left + x, blit.to.top + y);
-      if (key == NoKey || s != static_cast<From>(key)) d = static_cast<To>(formula(s, d));
+      if (key == kNoColorKey || s != static_cast<From>(key)) d = static_cast<To>(formula(s, d));
     }
   }
 }
@@ -188,7 +188,7 @@ void compare(Kernel kernel, Formula formula, bool keyed) {
     Picture<From> source(1 + randomBelow(round % 10 ? 70 : 2300), 1 + randomBelow(12));
     Blit blit;
     randomBlit(picture, source, blit);
-    uint32_t key = keyed && round % 2 ? source.at(blit.columns[0], blit.rows[0]) : NoKey;
+    uint32_t key = keyed && round % 2 ? source.at(blit.columns[0], blit.rows[0]) : kNoColorKey;
     Picture<To> expected = picture;
     drawPlainly(expected, source, blit, formula, key);
     kernel(picture.area(blit.to), blit.from, key);
@@ -264,22 +264,22 @@ TEST(Blend, KnownPixels) {
       {"half over half", 0x80FF0000, 0x80000000, 0xC0AA0000,
        [](auto to, auto from) { CompositeRows32(to, from, 255); }},
       {"cross-fade, fast", 0x00000000, 0x11FFFFFF, 0x117E7E7E,
-       [](auto to, auto from) { OpacityBlendRows32(to, from, 128, NoKey, true); }},
+       [](auto to, auto from) { OpacityBlendRows32(to, from, 128, kNoColorKey, true); }},
       {"cross-fade, plain", 0x00000000, 0x11FFFFFF, 0x117F7F7F,
-       [](auto to, auto from) { OpacityBlendRows32(to, from, 128, NoKey, false); }},
+       [](auto to, auto from) { OpacityBlendRows32(to, from, 128, kNoColorKey, false); }},
       {"weights of one, fast", 0x00000000, 0x55C8C8C8, 0x00C7C7C7,
-       [](auto to, auto from) { WeightedBlendRows32(to, from, 0xFFFFFF, 0, NoKey, true); }},
+       [](auto to, auto from) { WeightedBlendRows32(to, from, 0xFFFFFF, 0, kNoColorKey, true); }},
       {"weights of one, plain", 0x00000000, 0x55C8C8C8, 0x55C8C8C8,
-       [](auto to, auto from) { WeightedBlendRows32(to, from, 0xFFFFFF, 0, NoKey, false); }},
+       [](auto to, auto from) { WeightedBlendRows32(to, from, 0xFFFFFF, 0, kNoColorKey, false); }},
       {"mean", 0xFF102030, 0x0F305070, 0x0F203850, [](auto to, auto from) { HalfBlendRows32(to, from); }},
       {"sum, fast", 0x80F01020, 0x80204060, 0xFFFF5080,
-       [](auto to, auto from) { SatAddRows32(to, from, NoKey, true); }},
+       [](auto to, auto from) { SatAddRows32(to, from, kNoColorKey, true); }},
       {"sum, plain", 0x80F01020, 0x80204060, 0x00FF5080,
-       [](auto to, auto from) { SatAddRows32(to, from, NoKey, false); }},
+       [](auto to, auto from) { SatAddRows32(to, from, kNoColorKey, false); }},
       {"difference, fast", 0x10010203, 0x05FFFFFF, 0x00FEFDFC,
-       [](auto to, auto from) { SatSubRows32(to, from, NoKey, true); }},
+       [](auto to, auto from) { SatSubRows32(to, from, kNoColorKey, true); }},
       {"difference, plain", 0x10010203, 0x05FFFFFF, 0xF5FEFDFC,
-       [](auto to, auto from) { SatSubRows32(to, from, NoKey, false); }},
+       [](auto to, auto from) { SatSubRows32(to, from, kNoColorKey, false); }},
       {"a key is the whole pixel", 0xFF00FF00, 0x12345678, 0xFF00FF00,
        [](auto to, auto from) { CopyRows32(to, from, 0x0000FF00); }},
   };

@@ -23,13 +23,13 @@ Picture<uint32_t> numbered(int32_t width, int32_t height) {
 
 TEST(Quad, ReadsTheDocumentedPixels) {
   Picture<uint32_t> source = numbered(10, 10);
-  for (bool stopShort : {false, true}) {
+  for (bool perPixel : {false, true}) {
     Picture<uint32_t> picture(10, 10), expected = picture;
     MapQuad32(picture.area(), source.source(),
-              {cornersOf({2, 2, 5, 5}), cornersOf({0, 0, 3, 3}), picture.all(), source.all(), stopShort});
+              {cornersOf({2, 2, 5, 5}), cornersOf({0, 0, 3, 3}), picture.all(), source.all(), perPixel});
     for (int32_t y = 0; y < 3; ++y) {  // row y shows the positions of y + 1
       for (int32_t x = 0; x < 3; ++x) {
-        expected.at(2 + x, 2 + y) = static_cast<uint32_t>((y + 1) << 8 | (x == 2 && !stopShort ? 3 : x));
+        expected.at(2 + x, 2 + y) = static_cast<uint32_t>((y + 1) << 8 | (x == 2 && !perPixel ? 3 : x));
       }
     }
     EXPECT_EQ(picture.pixels, expected.pixels);
@@ -66,7 +66,7 @@ TEST(Quad, ClippedPartsMatchTheWhole) {
     QuadMapping mapping;
     for (Point& corner : mapping.to) corner = {randomBelow(60) - 10, randomBelow(50) - 10};
     for (Point& corner : mapping.from) corner = {randomBelow(24) - 2, randomBelow(20) - 2};
-    mapping.stopShort = round % 2;
+    mapping.perPixel = round % 2;
     mapping.sourceClip = round % 4 ? source.all() : randomPart(source.all());
     Picture<uint32_t> whole(40, 30), before = whole, part = whole, expected = whole, blended = whole;
     mapping.clip = {-100, -100, 200, 200};

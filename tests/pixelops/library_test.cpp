@@ -1,4 +1,4 @@
-#include "pixelops/pixelops.h"
+#include "display/images/pixelops.h"
 
 #include "display/images/graphics_library.h"
 #include "pixelops/picture.h"

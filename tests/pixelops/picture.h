@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "display/bitmaps/bitmap_base.h"
-#include "pixelops/pixelops.h"
+#include "display/images/pixelops.h"
 
 namespace vn {
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pixelops/pixelops.h"
+#include "display/images/pixelops.h"
 
 namespace vn {
 

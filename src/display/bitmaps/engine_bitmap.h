@@ -6,6 +6,7 @@
 
 #include "base/rect.h"
 #include "base/weak.h"
+#include "display/kernels/area.h"
 
 namespace vn {
 
@@ -23,8 +24,6 @@ enum class BitmapKind : uint8_t {
   kSceneOverlayCanvas = 9,
   kScenePlainCanvas = 10
 };
-
-constexpr uint32_t kNoColorKey = 0xFFFFFFFF;
 
 class EngineBitmap : public Watched {
  public:

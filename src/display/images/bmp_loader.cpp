@@ -1,11 +1,11 @@
 #include "display/images/bmp_loader.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstdlib>
 #include <cstring>
 
 #include "display/images/dib_image.h"
+#include "display/kernels/pixel_format.h"
 
 namespace vn {
 
@@ -17,21 +17,10 @@ constexpr size_t kFileHeaderSize = 14, kHeadersSize = kFileHeaderSize + sizeof(D
 
 constexpr size_t paddedRow(int64_t width, int bits) { return static_cast<size_t>((width * bits + 31) / 32 * 4); }
 
-// A colour channel of a pixel with bit fields, stretched or cut to 8 bits.
-struct Channel {
-  uint32_t mask = 0;
-  uint8_t of(uint32_t pixel) const {
-    if (mask == 0) return 0;
-    const uint32_t value = (pixel & mask) >> std::countr_zero(mask);
-    const int bits = std::popcount(mask);
-    return static_cast<uint8_t>(bits > 8 ? value >> (bits - 8) : value << (8 - bits));
-  }
-};
-
 struct BitmapFile {
   DibHeader header;
   std::vector<uint32_t> palette;
-  Channel red, green, blue;  // with bit fields
+  uint32_t red = 0, green = 0, blue = 0;  // masks of the channels, with bit fields
   ByteView pixels;
   size_t rowSize = 0;  // in the file, of pictures that are not run-length packed
 };
@@ -60,9 +49,9 @@ int readHeaders(ByteView data, BitmapFile& file) {
     file.palette.resize(std::min(colors, 256u));
     if (!table.empty()) std::memcpy(file.palette.data(), table.data(), file.palette.size() * 4);
   } else if (header.compression == kBitFields) {
-    file.red.mask = reader.u32();
-    file.green.mask = reader.u32();
-    file.blue.mask = reader.u32();
+    file.red = reader.u32();
+    file.green = reader.u32();
+    file.blue = reader.u32();
   }
   if (!reader.ok()) return kYgpMalformed;
   file.pixels = data.subspan(offset >= reader.position() && offset <= data.size() ? offset : reader.position());
@@ -113,9 +102,9 @@ void expandBitFields(const BitmapFile& file, DecodedImage& image) {
     for (int32_t x = 0; x < file.header.width; ++x, from += bytes, to += 3) {
       uint32_t pixel = 0;
       std::memcpy(&pixel, from, bytes);
-      to[0] = file.blue.of(pixel);
-      to[1] = file.green.of(pixel);
-      to[2] = file.red.of(pixel);
+      to[0] = static_cast<uint8_t>(maskedChannel(pixel, file.blue));
+      to[1] = static_cast<uint8_t>(maskedChannel(pixel, file.green));
+      to[2] = static_cast<uint8_t>(maskedChannel(pixel, file.red));
     }
   }
 }

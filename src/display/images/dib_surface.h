@@ -199,7 +199,7 @@ class DibSurface : public DibImage {
   // --- Quadrilaterals. Without a clip rectangle: this surface's; a given one only narrows it. Results as above.
   int BltToQuad(DibImage* source, const Quad& to, const Rect* rect = nullptr, const Rect* clip = nullptr);
   int BltFromQuad(DibImage* source, const Quad& from, const Rect* rect = nullptr, const Rect* clip = nullptr);
-  // `perPixel`: the source advances by width / n along a row of n pixels, not by width / (n - 1).
+  // `perPixel` as in QuadMapping.
   int BltQuad(DibImage* source, const Quad& to, const Quad& from, const Rect* clip, bool perPixel);
   int AlphaBltQuad(DibImage* source, const Quad& to, const Quad& from, uint8_t opacity, const Rect* clip,
                    bool perPixel);

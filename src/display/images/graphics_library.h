@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "pixelops/pixelops.h"
+#include "display/images/pixelops.h"
 
 namespace vn {
 

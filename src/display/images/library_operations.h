@@ -4,7 +4,7 @@
 #pragma once
 
 #include "display/images/dib_surface.h"
-#include "pixelops/pixelops.h"
+#include "display/images/pixelops.h"
 
 namespace vn {
 

@@ -4,8 +4,8 @@
 #include <array>
 #include <optional>
 
+#include "display/images/pixelops.h"
 #include "display/kernels/quad_rows.h"
-#include "pixelops/pixelops.h"
 
 namespace vn {
 

@@ -6,7 +6,7 @@
 namespace vn {
 
 KERNEL void DarkenRows32(PixelArea area, uint8_t level) {
-  changeRows(area, NoKey, [=](uint32_t d) { return keepAlpha(d, blendProductPixel(level, d)); });
+  changeRows(area, kNoColorKey, [=](uint32_t d) { return keepAlpha(d, blendProductPixel(level, d)); });
 }
 
 KERNEL void FillColorRows32(PixelArea area, uint32_t color, uint8_t opacity, uint32_t key) {
@@ -53,7 +53,7 @@ void MapRows8(PixelArea area, const uint8_t* table) {
 }
 
 void MapAlphaRows32(PixelArea area, const uint8_t* table) {
-  changeRows(area, NoKey, [=](uint32_t d) { return uint32_t{table[alphaOf(d)]} << 24 | (d & ColorBits); });
+  changeRows(area, kNoColorKey, [=](uint32_t d) { return uint32_t{table[alphaOf(d)]} << 24 | (d & ColorBits); });
 }
 
 uint32_t ScaleColorBrightness(uint32_t color, int32_t count) {

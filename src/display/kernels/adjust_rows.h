@@ -6,20 +6,20 @@
 namespace vn {
 
 void DarkenRows32(PixelArea area, uint8_t level);  // every channel at level / 255
-void FillColorRows32(PixelArea area, uint32_t color, uint8_t opacity, uint32_t key = NoKey);
-void AddColorRows32(PixelArea area, uint32_t color, uint32_t key = NoKey);
-void SubColorRows32(PixelArea area, uint32_t color, uint32_t key = NoKey);
-void GreyRows32(PixelArea area, uint32_t key = NoKey);
+void FillColorRows32(PixelArea area, uint32_t color, uint8_t opacity, uint32_t key = kNoColorKey);
+void AddColorRows32(PixelArea area, uint32_t color, uint32_t key = kNoColorKey);
+void SubColorRows32(PixelArea area, uint32_t color, uint32_t key = kNoColorKey);
+void GreyRows32(PixelArea area, uint32_t key = kNoColorKey);
 
 // Every channel becomes channel * gain / 128 + offset, clamped. Gains are 0 to 256, offsets -255 to 255.
 struct ColorBalance {
   int32_t redGain = 128, greenGain = 128, blueGain = 128;
   int32_t redOffset = 0, greenOffset = 0, blueOffset = 0;
 };
-void ColorBalanceRows32(PixelArea area, const ColorBalance& balance, uint32_t key = NoKey);
+void ColorBalanceRows32(PixelArea area, const ColorBalance& balance, uint32_t key = kNoColorKey);
 
 // Mode 0 inverts the colour, 1 all four bytes, any other the alpha.
-void InvertRows32(PixelArea area, uint8_t mode, uint32_t key = NoKey);
+void InvertRows32(PixelArea area, uint8_t mode, uint32_t key = kNoColorKey);
 
 // Every byte, or every alpha byte, through a table of 256.
 void MapRows8(PixelArea area, const uint8_t* table);

@@ -17,7 +17,7 @@ inline bool fastRules = true;
 
 // The colour key of a picture without one. Keys are compared with the whole pixel, alpha included; with an 8-bit source
 // their low byte counts.
-inline constexpr uint32_t NoKey = 0xFFFFFFFF;
+inline constexpr uint32_t kNoColorKey = 0xFFFFFFFF;
 
 // Pixels that a kernel writes.
 struct PixelArea {

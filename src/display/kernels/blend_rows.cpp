@@ -8,7 +8,7 @@ namespace vn {
 KERNEL void AlphaBlendRows(PixelArea to, PixelSource from, bool fast) {
   // The weights add up to 256, or without `fast` to 255 unless one of them is all.
   const uint32_t whole = fast ? 256 : 255;
-  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) {
+  blendRows(to, from, kNoColorKey, [=](uint32_t s, uint32_t d) {
     uint32_t a = alphaOf(s);
     uint32_t toWeight = a == 0 ? 256 : a == 255 ? 0 : whole - a;
     return scaleColor(s, a == 255 ? 256 : a) + scaleColor(d, toWeight);
@@ -32,19 +32,19 @@ KERNEL void AlphaBlendRows32(PixelArea to, PixelSource from, uint8_t opacity) {
 }
 
 KERNEL void AlphaAddRows32(PixelArea to, PixelSource from, uint8_t opacity) {
-  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) {
+  blendRows(to, from, kNoColorKey, [=](uint32_t s, uint32_t d) {
     return addColor(scaleColor(s, AlphaScale(blendProduct(opacity, alphaOf(s)))), d);
   });
 }
 
 KERNEL void AlphaSubRows32(PixelArea to, PixelSource from, uint8_t opacity) {
-  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) {
+  blendRows(to, from, kNoColorKey, [=](uint32_t s, uint32_t d) {
     return subtractColor(scaleColor(s, AlphaScale(blendProduct(opacity, alphaOf(s)))), d);
   });
 }
 
 KERNEL void CompositeRows32(PixelArea to, PixelSource from, uint8_t opacity) {
-  blendRows(to, from, NoKey,
+  blendRows(to, from, kNoColorKey,
             [=](uint32_t s, uint32_t d) { return compositePixel(s, blendProduct(opacity, alphaOf(s)), d); });
 }
 
@@ -97,7 +97,7 @@ KERNEL void WeightedBlendRows32(PixelArea to, PixelSource from, uint32_t toWeigh
 }
 
 KERNEL void FadeRows32(PixelArea to, PixelSource from, uint8_t opacity) {
-  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) {
+  blendRows(to, from, kNoColorKey, [=](uint32_t s, uint32_t d) {
     uint32_t faded = blendProductPixel(255 - opacity, d) + blendProductPixel(opacity, s);
     uint32_t color = alphaOf(s) == 0 ? d : alphaOf(d) == 0 ? s : faded;
     return keepAlpha(faded, color);
@@ -106,12 +106,12 @@ KERNEL void FadeRows32(PixelArea to, PixelSource from, uint8_t opacity) {
 
 KERNEL void AddScaledRows32(PixelArea to, PixelSource from, uint8_t opacity) {
   const uint32_t weight = AlphaScale(opacity);
-  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) { return addColor(scaleColor(s, weight), d); });
+  blendRows(to, from, kNoColorKey, [=](uint32_t s, uint32_t d) { return addColor(scaleColor(s, weight), d); });
 }
 
 KERNEL void SubScaledRows32(PixelArea to, PixelSource from, uint8_t opacity) {
   const uint32_t weight = AlphaScale(opacity);
-  blendRows(to, from, NoKey, [=](uint32_t s, uint32_t d) { return subtractColor(scaleColor(s, weight), d); });
+  blendRows(to, from, kNoColorKey, [=](uint32_t s, uint32_t d) { return subtractColor(scaleColor(s, weight), d); });
 }
 
 KERNEL void HalfBlendRows32(PixelArea to, PixelSource from, uint32_t key) {

@@ -25,19 +25,20 @@ void RuleBlendRows32(PixelArea to, PixelSource from, PixelSource rule, const uin
 void MaskedAlphaBlendRows32(PixelArea to, PixelSource from, PixelSource rule, const uint8_t* levels);
 
 // A cross-fade at one opacity.
-void OpacityBlendRows32(PixelArea to, PixelSource from, uint8_t opacity, uint32_t key = NoKey, bool fast = fastRules);
+void OpacityBlendRows32(PixelArea to, PixelSource from, uint8_t opacity, uint32_t key = kNoColorKey,
+                        bool fast = fastRules);
 // d and s times their channel's byte of two weight words, packed like pixels. The fast result weighs the alpha too.
-void WeightedBlendRows32(PixelArea to, PixelSource from, uint32_t toWeights, uint32_t fromWeights, uint32_t key = NoKey,
-                         bool fast = fastRules);
+void WeightedBlendRows32(PixelArea to, PixelSource from, uint32_t toWeights, uint32_t fromWeights,
+                         uint32_t key = kNoColorKey, bool fast = fastRules);
 // A cross-fade of pictures with alpha: a transparent pixel adds no colour. Opacity 1 to 254.
 void FadeRows32(PixelArea to, PixelSource from, uint8_t opacity);
 void AddScaledRows32(PixelArea to, PixelSource from, uint8_t opacity);  // d + s * weight(opacity), at most 255
 void SubScaledRows32(PixelArea to, PixelSource from, uint8_t opacity);  // d - s * weight(opacity), at least 0
 
 // The mean; the alpha becomes the bits that both have.
-void HalfBlendRows32(PixelArea to, PixelSource from, uint32_t key = NoKey);
+void HalfBlendRows32(PixelArea to, PixelSource from, uint32_t key = kNoColorKey);
 // Saturated, the alpha byte too; without `fast` the alpha byte wraps.
-void SatAddRows32(PixelArea to, PixelSource from, uint32_t key = NoKey, bool fast = fastRules);
-void SatSubRows32(PixelArea to, PixelSource from, uint32_t key = NoKey, bool fast = fastRules);  // d - s
+void SatAddRows32(PixelArea to, PixelSource from, uint32_t key = kNoColorKey, bool fast = fastRules);
+void SatSubRows32(PixelArea to, PixelSource from, uint32_t key = kNoColorKey, bool fast = fastRules);  // d - s
 
 }  // namespace vn

@@ -18,12 +18,12 @@ void copyRows(const PixelArea& to, const PixelSource& from) {
 }  // namespace
 
 KERNEL void CopyRows32(PixelArea to, PixelSource from, uint32_t key) {
-  if (key == NoKey) return copyRows<uint32_t>(to, from);
+  if (key == kNoColorKey) return copyRows<uint32_t>(to, from);
   blendRows(to, from, key, [](uint32_t s, uint32_t) { return s; });
 }
 
 KERNEL void CopyRows8(PixelArea to, PixelSource from, uint32_t key) {
-  if (key == NoKey) return copyRows<uint8_t>(to, from);
+  if (key == kNoColorKey) return copyRows<uint8_t>(to, from);
   blendRows<uint8_t, uint8_t>(to, from, key, [](uint8_t s, uint8_t) { return s; });
 }
 
@@ -36,21 +36,22 @@ KERNEL void CopyRowsColorOnly(PixelArea to, PixelSource from, uint32_t key) {
 }
 
 KERNEL void CopyRowsAlphaOnly(PixelArea to, PixelSource from) {
-  blendRows(to, from, NoKey, [](uint32_t s, uint32_t d) { return keepAlpha(s, d); });
+  blendRows(to, from, kNoColorKey, [](uint32_t s, uint32_t d) { return keepAlpha(s, d); });
 }
 
 KERNEL void CopyRows8ToAlpha(PixelArea to, PixelSource from) {
-  blendRows<uint32_t, uint8_t>(to, from, NoKey,
+  blendRows<uint32_t, uint8_t>(to, from, kNoColorKey,
                                [](uint8_t s, uint32_t d) { return uint32_t{s} << 24 | (d & ColorBits); });
 }
 
 KERNEL void MergeRows8IntoAlpha(PixelArea to, PixelSource from) {
-  blendRows<uint32_t, uint8_t>(
-      to, from, NoKey, [](uint8_t s, uint32_t d) { return CompositeAlpha(alphaOf(d), s) << 24 | (d & ColorBits); });
+  blendRows<uint32_t, uint8_t>(to, from, kNoColorKey, [](uint8_t s, uint32_t d) {
+    return CompositeAlpha(alphaOf(d), s) << 24 | (d & ColorBits);
+  });
 }
 
 KERNEL void CopyRowsAlphaTo8(PixelArea to, PixelSource from) {
-  blendRows<uint8_t, uint32_t>(to, from, NoKey, [](uint32_t s, uint8_t) { return alphaOf(s); });
+  blendRows<uint8_t, uint32_t>(to, from, kNoColorKey, [](uint32_t s, uint8_t) { return alphaOf(s); });
 }
 
 void FillRows32(PixelArea area, uint32_t value) { fillRows(area, value); }
@@ -58,7 +59,7 @@ void FillRows32(PixelArea area, uint32_t value) { fillRows(area, value); }
 void FillRows8(PixelArea area, uint8_t value) { fillRows(area, value); }
 
 KERNEL void FillRowsKeepAlpha32(PixelArea area, uint32_t color) {
-  changeRows(area, NoKey, [=](uint32_t d) { return keepAlpha(d, color); });
+  changeRows(area, kNoColorKey, [=](uint32_t d) { return keepAlpha(d, color); });
 }
 
 }  // namespace vn

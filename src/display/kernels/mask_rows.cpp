@@ -31,26 +31,27 @@ bool drawClipped(const PixelArea& picture, Point place, const PixelSource& mask,
 }  // namespace
 
 KERNEL void MaskColorLerpRows32(PixelArea to, PixelSource mask, uint32_t color, uint8_t opacity) {
-  blendRows<uint32_t, uint8_t>(to, mask, NoKey, [=](uint32_t m, uint32_t d) {
+  blendRows<uint32_t, uint8_t>(to, mask, kNoColorKey, [=](uint32_t m, uint32_t d) {
     return lerpColor(color, d, AlphaScale(blendProduct(opacity, m)));
   });
 }
 
 KERNEL void MaskColorAddRows32(PixelArea to, PixelSource mask, uint32_t color, uint8_t opacity) {
-  blendRows<uint32_t, uint8_t>(to, mask, NoKey, [=](uint32_t m, uint32_t d) {
+  blendRows<uint32_t, uint8_t>(to, mask, kNoColorKey, [=](uint32_t m, uint32_t d) {
     return addColor(scaleColor(color, AlphaScale(blendProduct(opacity, m))), d);
   });
 }
 
 KERNEL void MaskColorSubRows32(PixelArea to, PixelSource mask, uint32_t color, uint8_t opacity) {
-  blendRows<uint32_t, uint8_t>(to, mask, NoKey, [=](uint32_t m, uint32_t d) {
+  blendRows<uint32_t, uint8_t>(to, mask, kNoColorKey, [=](uint32_t m, uint32_t d) {
     return subtractColor(scaleColor(color, AlphaScale(blendProduct(opacity, m))), d);
   });
 }
 
 KERNEL void MaskColorCompositeRows32(PixelArea to, PixelSource mask, uint32_t color, uint8_t opacity) {
-  blendRows<uint32_t, uint8_t>(
-      to, mask, NoKey, [=](uint32_t m, uint32_t d) { return compositePixel(color, blendProduct(opacity, m), d); });
+  blendRows<uint32_t, uint8_t>(to, mask, kNoColorKey, [=](uint32_t m, uint32_t d) {
+    return compositePixel(color, blendProduct(opacity, m), d);
+  });
 }
 
 KERNEL void BlendCoverageByColumn(PixelArea to, PixelSource mask, const uint32_t* colors, uint8_t opacity) {
@@ -74,14 +75,15 @@ void BlendCoverageByRowOver(PixelArea to, PixelSource mask, const uint32_t* colo
 
 bool DrawMaskColor32(PixelArea picture, Point place, PixelSource mask, Size size, uint32_t color) {
   return drawClipped(picture, place, mask, size, [=](const PixelArea& to, const PixelSource& from) {
-    blendRows<uint32_t, uint8_t>(to, from, NoKey, [=](uint32_t m, uint32_t d) { return m ? keepAlpha(d, color) : d; });
+    blendRows<uint32_t, uint8_t>(to, from, kNoColorKey,
+                                 [=](uint32_t m, uint32_t d) { return m ? keepAlpha(d, color) : d; });
   });
 }
 
 bool DrawMaskBlend32(PixelArea picture, Point place, PixelSource mask, Size size, uint32_t color, bool fast) {
   return drawClipped(picture, place, mask, size, [=](const PixelArea& to, const PixelSource& from) {
     if (fast) return MaskColorLerpRows32(to, from, color, 255);
-    blendRows<uint32_t, uint8_t>(to, from, NoKey, [=](uint32_t m, uint32_t d) {
+    blendRows<uint32_t, uint8_t>(to, from, kNoColorKey, [=](uint32_t m, uint32_t d) {
       return keepAlpha(d, blendProductPixel(m, color) + blendProductPixel(255 - m, d));
     });
   });

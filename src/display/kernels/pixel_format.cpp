@@ -30,25 +30,25 @@ template <class From, class Argb>
 inline bool writeRows(PixelFormat format, const PixelArea& to, const PixelSource& from, Argb argb) {
   switch (format) {
     case FormatRgb555:
-      blendRows<uint16_t, From>(to, from, NoKey, [=](From s, uint16_t) { return toRgb555(argb(s)); });
+      blendRows<uint16_t, From>(to, from, kNoColorKey, [=](From s, uint16_t) { return toRgb555(argb(s)); });
       return true;
     case FormatRgb565:
-      blendRows<uint16_t, From>(to, from, NoKey, [=](From s, uint16_t) { return toRgb565(argb(s)); });
+      blendRows<uint16_t, From>(to, from, kNoColorKey, [=](From s, uint16_t) { return toRgb565(argb(s)); });
       return true;
     case FormatRgb888:
-      blendRows<Rgb24, From>(to, from, NoKey, [=](From s, Rgb24) { return toRgb888(argb(s)); });
+      blendRows<Rgb24, From>(to, from, kNoColorKey, [=](From s, Rgb24) { return toRgb888(argb(s)); });
       return true;
     case FormatXrgb8888:
-      blendRows<uint32_t, From>(to, from, NoKey, [=](From s, uint32_t) { return argb(s) & ColorBits; });
+      blendRows<uint32_t, From>(to, from, kNoColorKey, [=](From s, uint32_t) { return argb(s) & ColorBits; });
       return true;
     case FormatArgb1555:
-      blendRows<uint16_t, From>(to, from, NoKey, [=](From s, uint16_t) { return toArgb1555(argb(s)); });
+      blendRows<uint16_t, From>(to, from, kNoColorKey, [=](From s, uint16_t) { return toArgb1555(argb(s)); });
       return true;
     case FormatArgb4444:
-      blendRows<uint16_t, From>(to, from, NoKey, [=](From s, uint16_t) { return toArgb4444(argb(s)); });
+      blendRows<uint16_t, From>(to, from, kNoColorKey, [=](From s, uint16_t) { return toArgb4444(argb(s)); });
       return true;
     case FormatArgb8888:
-      blendRows<uint32_t, From>(to, from, NoKey, [=](From s, uint32_t) { return argb(s); });
+      blendRows<uint32_t, From>(to, from, kNoColorKey, [=](From s, uint32_t) { return argb(s); });
       return true;
     default:
       return false;
@@ -128,11 +128,11 @@ bool ConvertRows32ToFormat(PixelFormat format, PixelArea to, PixelSource from) {
 KERNEL bool CopyAlphaPlane(PixelFormat format, PixelArea to, PixelSource from) {
   switch (format) {
     case FormatArgb1555:
-      blendRows<uint16_t, uint8_t>(to, from, NoKey,
+      blendRows<uint16_t, uint8_t>(to, from, kNoColorKey,
                                    [](uint32_t a, uint32_t d) { return (d & 0x7FFF) | (a << 8 & 0x8000); });
       return true;
     case FormatArgb4444:
-      blendRows<uint16_t, uint8_t>(to, from, NoKey,
+      blendRows<uint16_t, uint8_t>(to, from, kNoColorKey,
                                    [](uint32_t a, uint32_t d) { return (d & 0x0FFF) | (a << 8 & 0xF000); });
       return true;
     case FormatArgb8888:

@@ -1,6 +1,8 @@
 // Pixel formats of surfaces other than the engine's own, and pixels written into them. Channels are cut, not rounded.
 #pragma once
 
+#include <bit>
+
 #include "display/kernels/area.h"
 
 namespace vn {
@@ -25,6 +27,14 @@ struct PixelFormatInfo {
   uint32_t red = 0, green = 0, blue = 0, alpha = 0;
 };
 PixelFormat ClassifyPixelFormat(const PixelFormatInfo& info);
+
+// The channel of a pixel that `mask` covers, stretched or cut to 8 bits.
+constexpr uint32_t maskedChannel(uint32_t pixel, uint32_t mask) {
+  if (mask == 0) return 0;
+  const int bits = std::popcount(mask);
+  const uint32_t value = (pixel & mask) >> std::countr_zero(mask);
+  return bits > 8 ? value >> (bits - 8) : value << (8 - bits);
+}
 
 // A colour in such a format; in an 8-bit one the red byte is the index.
 uint32_t packColor(const PixelFormatInfo& info, uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha);

@@ -85,7 +85,7 @@ void mapQuad(const PixelArea& picture, const PixelSource& source, const QuadMapp
     leftSide.advance(y - passed);
     rightSide.advance(y - passed);
     const int64_t x = leftSide.x >> FractionBits, width = (rightSide.x >> FractionBits) - x;
-    const int64_t steps = std::max<int64_t>(mapping.stopShort ? width : width - 1, 1);
+    const int64_t steps = std::max<int64_t>(mapping.perPixel ? width : width - 1, 1);
     const int64_t uStep = (rightSide.u - leftSide.u) / steps, vStep = (rightSide.v - leftSide.v) / steps;
     const int64_t first = std::max<int64_t>(x, clip.left), end = std::min<int64_t>(x + width, clip.right);
     if (first >= end) continue;
@@ -105,7 +105,7 @@ void mapQuad(const PixelArea& picture, const PixelSource& source, const QuadMapp
 }  // namespace
 
 void MapQuad32(PixelArea picture, PixelSource source, const QuadMapping& mapping, uint32_t key) {
-  if (key == NoKey) {
+  if (key == kNoColorKey) {
     mapQuad(picture, source, mapping, [](uint32_t s, uint32_t) { return s; });
   } else {
     mapQuad(picture, source, mapping, [=](uint32_t s, uint32_t d) { return s == key ? d : s; });

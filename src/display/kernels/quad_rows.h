@@ -13,12 +13,12 @@ struct QuadMapping {
   Quad to, from;
   Rect clip;        // of the destination; what lies outside the picture is clipped too
   Rect sourceClip;  // inside the source; positions outside it draw nothing
-  // The source position at the last pixel of a row: false, that of the right edge; true, one step before it.
-  bool stopShort = false;
+  // Along a row of n pixels the source advances by width / n for each, not by width / (n - 1).
+  bool perPixel = false;
 };
 
 // `picture` is the whole destination, `source` the source's pixel (0, 0) and pitch.
-void MapQuad32(PixelArea picture, PixelSource source, const QuadMapping& mapping, uint32_t key = NoKey);
+void MapQuad32(PixelArea picture, PixelSource source, const QuadMapping& mapping, uint32_t key = kNoColorKey);
 void MapQuadAlpha32(PixelArea picture, PixelSource source, const QuadMapping& mapping, uint8_t opacity);
 
 }  // namespace vn

@@ -63,7 +63,7 @@ inline void walkRows(const PixelArea& to, const PixelSource& from, Row row) {
 template <class To = uint32_t, class From = uint32_t, class Rule>
 inline void blendRows(const PixelArea& to, const PixelSource& from, uint32_t key, Rule rule) {
   walkRows<To, From>(to, from, [=](To* d, const From* s, int32_t count) {
-    if (key == NoKey) {
+    if (key == kNoColorKey) {
 #pragma GCC ivdep
       for (int32_t i = 0; i < count; ++i) d[i] = rule(s[i], d[i]);
     } else {
@@ -99,7 +99,7 @@ template <class Rule>
 inline void changeRows(const PixelArea& area, uint32_t key, Rule rule) {
   for (int32_t y = 0; y < area.height; ++y) {
     uint32_t* d = reinterpret_cast<uint32_t*>(area.pixels + y * area.pitch);
-    if (key == NoKey) {
+    if (key == kNoColorKey) {
       for (int32_t i = 0; i < area.width; ++i) d[i] = rule(d[i]);
     } else {
       for (int32_t i = 0; i < area.width; ++i) d[i] = d[i] == key ? d[i] : rule(d[i]);

@@ -25,12 +25,6 @@ bool PixelSurface::Fill(uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha,
 }
 
 void PixelSurface::Read32(const Rect& part, PixelArea to) {
-  const auto channel = [](uint32_t pixel, uint32_t mask) -> uint32_t {
-    if (mask == 0) return 0;
-    const int bits = std::popcount(mask);
-    const uint32_t value = (pixel & mask) >> std::countr_zero(mask);
-    return bits > 8 ? value >> (bits - 8) : value << (8 - bits);
-  };
   const int bytes = masks_.bits / 8;
   const PixelArea from = area(part);
   for (int32_t y = 0; y < from.height; ++y) {
@@ -39,7 +33,8 @@ void PixelSurface::Read32(const Rect& part, PixelArea to) {
     for (int32_t x = 0; x < from.width; ++x, pixel += bytes) {
       uint32_t value = 0;
       std::memcpy(&value, pixel, bytes);
-      out[x] = channel(value, masks_.red) << 16 | channel(value, masks_.green) << 8 | channel(value, masks_.blue);
+      out[x] = maskedChannel(value, masks_.red) << 16 | maskedChannel(value, masks_.green) << 8 |
+               maskedChannel(value, masks_.blue);
     }
   }
 }
