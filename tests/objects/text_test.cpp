@@ -466,7 +466,8 @@ TEST_F(TextTest, FontsMayDieBeforeTheirUsers) {
   EXPECT_EQ(system.orDefault(nullptr), made.get());
   EXPECT_EQ(system.orDefault(&font), &font);
   made.reset();
-  EXPECT_EQ(system.orDefault(nullptr), nullptr);
+  ASSERT_NE(system.orDefault(nullptr), nullptr);
+  EXPECT_TRUE(system.orDefault(nullptr)->ready());
 }
 
 TEST_F(TextTest, ListsFamiliesByFilter) {

@@ -1,6 +1,7 @@
 #include "display/bitmaps/stored_bitmap.h"
 
 #include <cstring>
+#include <utility>
 
 namespace vn {
 
@@ -39,6 +40,15 @@ void StoredBitmap::releasePixels() {
   store_.release();
   width_ = 0;
   colorKey_ = kNoColorKey;
+}
+
+void StoredBitmap::swapPixels(StoredBitmap& other) {
+  std::swap(store_, other.store_);
+  std::swap(bits_, other.bits_);
+  std::swap(width_, other.width_);
+  std::swap(height_, other.height_);
+  std::swap(pitch_, other.pitch_);
+  std::swap(clip_, other.clip_);
 }
 
 uint32_t StoredBitmap::pixelAt(int32_t x, int32_t y) const {

@@ -19,6 +19,7 @@ class StoredBitmap : public BitmapBase {
   // with what it holds.
   int resizePixels(int32_t width, int32_t height, bool mayKeep);
   void releasePixels();
+  void swapPixels(StoredBitmap& other);          // with size, depth and clip rectangle
   uint32_t pixelAt(int32_t x, int32_t y) const;  // 0xFFFFFFFF outside and at depths other than 8, 16 and 32
 
  private:

@@ -65,6 +65,31 @@ void DibSurface::GiveAlpha() {
   hasAlpha_ = true;
 }
 
+int DibSurface::ConvertDepth(int bits) {
+  if (!pixels()) return 1;
+  if (bits != 8 && bits != 32) return 2;
+  if (bits == GetBits()) return 0;
+  DibSurface made;
+  if (made.Create(GetWidth(), GetHeight(), bits, kPlainSurface)) return 3;
+  const PixelSource from = PixelSource::of(pixels(), GetPitch(), GetBits() / 8, GetFullRect());
+  const PixelArea to = made.area(GetFullRect());
+  if (bits == 32) {
+    const uint32_t key = GetColorKey();
+    CopyRows8To32(to, from, paletteForReading().data());
+    if (key != kNoColorKey) SetRawColorKey(paletteForReading()[key & 255]);
+  } else {
+    CopyRows32ToGrey(to, from);
+    ClearColorKey();
+  }
+  swapPixels(made);
+  palette_.reset();
+  savedPalette_.reset();
+  hasAlpha_ = false;
+  if (region_) region_->Clear();
+  MarkAllChanged();
+  return 0;
+}
+
 void DibSurface::MarkChanged(const Rect& rect) {
   if (DirtyRegion* changes = region()) changes->AddRect(rect);
   changed_ = true;
@@ -99,6 +124,17 @@ bool DibSurface::FillColorKeepAlpha(uint8_t r, uint8_t g, uint8_t b, const Rect*
   if (!pixels() || GetBits() != 32 || !clipped(rect, part)) return false;
   FillRowsKeepAlpha32(area(part), rgb(r, g, b));
   MarkChanged(part);
+  return true;
+}
+
+bool DibSurface::SetPixel(int32_t x, int32_t y, uint32_t value) {
+  if (!pixels() || !GetFullRect().contains(Point{x, y})) return false;
+  const Rect pixel = Rect::at(x, y, 1, 1);
+  if (GetBits() == 8)
+    FillRows8(area(pixel), static_cast<uint8_t>(value));
+  else
+    FillRows32(area(pixel), value);
+  MarkChanged(pixel);
   return true;
 }
 

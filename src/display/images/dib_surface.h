@@ -45,6 +45,8 @@ class DibSurface : public DibImage {
   // Becomes a copy of `source`, with its flags when `flags` is 2, else only with kWithContext as given.
   // 0; 1: no source or no pixels in it; 2: no memory.
   int CreateLike(DibSurface* source, uint8_t flags);
+  // Between 8 and 32 bits: through the palette, or to levels of grey. 0; 1: no pixels; 2: another depth; 3: no memory.
+  int ConvertDepth(int bits);
 
   bool hasAlpha() const { return hasAlpha_; }  // the alpha bytes mean something
   void setHasAlpha(bool value) { hasAlpha_ = value; }
@@ -82,6 +84,9 @@ class DibSurface : public DibImage {
   bool FillArgb(uint32_t argb, const Rect* rect = nullptr);  // 32 bits
   bool FillArgbXYWH(int32_t x, int32_t y, int32_t width, int32_t height, uint32_t argb);
   bool FillColorKeepAlpha(uint8_t r, uint8_t g, uint8_t b, const Rect* rect = nullptr);  // 32 bits
+
+  bool SetPixel(int32_t x, int32_t y, uint32_t value);  // false outside
+  bool SetWholeAlpha(uint8_t alpha);                    // false: not 32 bits
 
   // --- Palette of 8-bit surfaces. `show` tells that the change is to be seen now.
   int SetPalette(const uint32_t* entries, int32_t count, int32_t first);  // 0; 1: not an 8-bit surface

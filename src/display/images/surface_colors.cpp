@@ -76,6 +76,13 @@ bool DibSurface::AlphaBalance(uint16_t gain, int16_t offset, const Rect* rect) {
   return mapValues(byteMap([&](int value) { return (value * gain >> 7) + offset; }).data(), rect);
 }
 
+bool DibSurface::SetWholeAlpha(uint8_t alpha) {
+  if (!pixels() || GetBits() != 32) return false;
+  MapAlphaRows32(area(GetFullRect()), byteMap([=](int) { return alpha; }).data());
+  MarkAllChanged();
+  return true;
+}
+
 int DibSurface::FillColor(uint8_t r, uint8_t g, uint8_t b, uint8_t opacity, const Rect* rect) {
   if (!pixels() || GetBits() != 32) return 1;
   Rect part;

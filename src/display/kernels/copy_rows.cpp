@@ -31,6 +31,12 @@ KERNEL void CopyRows8To32(PixelArea to, PixelSource from, const uint32_t* palett
   blendRows<uint32_t, uint8_t>(to, from, key, [=](uint8_t s, uint32_t) { return palette[s]; });
 }
 
+KERNEL void CopyRows32ToGrey(PixelArea to, PixelSource from) {
+  blendRows<uint8_t, uint32_t>(to, from, kNoColorKey, [](uint32_t s, uint8_t) {
+    return greyOf(channelOf(s, 16), channelOf(s, 8), channelOf(s, 0));
+  });
+}
+
 KERNEL void CopyRowsColorOnly(PixelArea to, PixelSource from, uint32_t key) {
   blendRows(to, from, key, [](uint32_t s, uint32_t d) { return keepAlpha(d, s); });
 }

@@ -12,7 +12,10 @@ struct FontSystem {
   Weak<TextFont> defaultFont;         // for texts that name no font
   FontList families;
 
-  TextFont* orDefault(TextFont* font) const { return font ? font : defaultFont.get(); }
+  // For a text that may name no font. Scripts destroy the default font while it is in use; the engine's own stands in.
+  TextFont* orDefault(TextFont* font);
+
+  std::unique_ptr<TextFont> ownFont;  // made when it is first needed
 };
 
 }  // namespace vn

@@ -14,12 +14,14 @@ namespace vn {
 #define COMMAND_FAMILIES(FAMILY) \
   FAMILY(animationCommands)      \
   FAMILY(appCommands)            \
+  FAMILY(blitCommands)           \
   FAMILY(canvasCommands)         \
   FAMILY(controlCommands)        \
   FAMILY(controlMakerCommands)   \
   FAMILY(dialogCommands)         \
   FAMILY(effectCommands)         \
   FAMILY(fileCommands)           \
+  FAMILY(fontCommands)           \
   FAMILY(imageCommands)          \
   FAMILY(imagePluginCommands)    \
   FAMILY(inputCommands)          \
@@ -32,6 +34,9 @@ namespace vn {
   FAMILY(soundBufferCommands)    \
   FAMILY(soundChannelCommands)   \
   FAMILY(soundDeviceCommands)    \
+  FAMILY(spriteCommands)         \
+  FAMILY(stageCommands)          \
+  FAMILY(surfaceCommands)        \
   FAMILY(systemServiceCommands)  \
   FAMILY(textCommands)           \
   FAMILY(transitionCommands)     \

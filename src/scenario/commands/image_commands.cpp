@@ -9,6 +9,7 @@
 #include "objects/text/text_image.h"
 #include "platform/platform.h"
 #include "scenario/commands/command_table.h"
+#include "scenario/commands/drawing_args.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
@@ -75,13 +76,6 @@ int32_t create(Game& game, Make make) {
   return make(*object) == 0 ? static_cast<int32_t>(game.screen.AddImage(std::move(object))) : 0;
 }
 
-// The bytes of a picture in the script's memory: address and size.
-ByteView pictureData(const Args& args, int first) {
-  const uint32_t size = args.word(first + 1);
-  const uint8_t* data = args.memory().at(args.word(first), size);
-  return data ? ByteView(data, size) : ByteView();
-}
-
 int32_t CmdCreateSurfaceImage(Game& game, const Args& args) {
   return create<SurfaceImage>(game, [&](SurfaceImage& made) { return made.Create(args.number(0), args.number(1)); });
 }
@@ -89,7 +83,7 @@ int32_t CmdLoadSurfaceImage(Game& game, const Args& args) {
   return create<SurfaceImage>(game, [&](SurfaceImage& made) { return made.Load(game.images, args.text(0)); });
 }
 int32_t CmdLoadSurfaceImageFromMemory(Game& game, const Args& args) {
-  return create<SurfaceImage>(game, [&](SurfaceImage& made) { return made.Load(game.images, pictureData(args, 0)); });
+  return create<SurfaceImage>(game, [&](SurfaceImage& made) { return made.Load(game.images, bytesAt(args, 0)); });
 }
 int32_t CmdCreateTextImage(Game& game, const Args& args) {
   return create<TextImage>(game, [&](TextImage& made) {
@@ -111,11 +105,11 @@ int32_t CmdCreatePalettedSurfaceFromImage(Game& game, const Args& args) {
 }
 int32_t CmdCreateSurfaceFromMemory(Game& game, const Args& args) {
   return create<DibSurface>(
-      game, [&](DibSurface& made) { return made.LoadImage(game.images, pictureData(args, 0), args.byte(2)); });
+      game, [&](DibSurface& made) { return made.LoadImage(game.images, bytesAt(args, 0), args.byte(2)); });
 }
 int32_t CmdCreatePalettedSurfaceFromMemory(Game& game, const Args& args) {
   return create<DibSurface>(
-      game, [&](DibSurface& made) { return made.LoadImage8(game.images, pictureData(args, 0), args.byte(2)); });
+      game, [&](DibSurface& made) { return made.LoadImage8(game.images, bytesAt(args, 0), args.byte(2)); });
 }
 int32_t CmdCreateSurfaceFromText(Game& game, const Args& args) {
   return create<DibSurface>(game, [&](DibSurface& made) {

@@ -1,0 +1,214 @@
+// What scripts draw: surfaces onto each other, texts, sprites on stages.
+#include <gtest/gtest.h>
+
+#include "display/images/library_operations.h"
+#include "display/pictures.h"
+#include "objects/text/glyph_font.h"
+#include "scenario/game_fixture.h"
+#include "scenario/vm/command_names.h"
+
+namespace vn {
+namespace {
+
+struct DrawingCommands : testing::Test {
+  int32_t call(std::string_view name, const std::vector<ArgValue>& words) {
+    const auto found = std::find(kCommandNames.begin(), kCommandNames.end(), name);
+    return game.game->callCommand(static_cast<int>(found - kCommandNames.begin()), Args(*game.world, words));
+  }
+  GameFixture game;
+};
+
+constexpr int32_t kNone = 65535;
+
+struct DrawingCase {
+  const char* command;
+  std::vector<ArgValue> words;
+  std::function<int(DibSurface& to)> same;
+};
+
+// Every command does what its operation does when it gets the arguments in their places.
+TEST_F(DrawingCommands, ReachTheirOperations) {
+  constexpr int32_t kWidth = 24, kHeight = 20;
+  using S = DibSurface;
+  const Rect part{2, 3, 12, 11}, second{4, 1, 17, 15};
+  const Size size{17, 9};
+  const Quad quad{Point{1, 2}, {15, 4}, {3, 16}, {18, 17}};
+  S t, s, r;  // the target, a source and a rule image
+  const std::vector<DrawingCase> cases = {
+      {"CmdBlt", {&t, &s, kNone, 4, 1, 1, 5, 5}, [&](S& to) { return to.Blt(&s, 0, 0); }},
+      {"CmdBlt", {&t, &s, 5, 4, kNone, 1, 5, 5}, [&](S& to) { return to.Blt(&s, 5, 4); }},
+      {"CmdBlt", {&t, &s, 5, 4, 2, 3, 12, 11}, [&](S& to) { return to.Blt(&s, 5, 4, &part); }},
+      {"CmdBltScaled", {&t, &s, kNone, 9, 1, 1}, [&](S& to) { return to.BltScaled(&s, nullptr, 0, 0); }},
+      {"CmdBltScaled", {&t, &s, 17, 9, 1, 2, kNone}, [&](S& to) { return to.BltScaled(&s, &size, 1, 2); }},
+      {"CmdBltScaledMirror",
+       {&t, &s, 2, 17, 9, 1, 2, 2, 3, 12, 11},
+       [&](S& to) { return to.BltScaledMirror(2, &s, &size, 1, 2, &part); }},
+      {"CmdAlphaBltMirror", {&t, &s, 1, 6, 4, kNone}, [&](S& to) { return to.AlphaBltMirror(1, &s, 6, 4); }},
+      {"CmdBltAlphaChannel", {&t, &r, 3, 3, kNone}, [&](S& to) { return to.BltAlphaChannel(&r, 3, 3); }},
+      {"CmdBltFromObject", {&t, &s, 3, 3, kNone}, [&](S& to) { return to.BltFromObject(&s, 3, 3); }},
+      {"CmdFillThroughMask",
+       {2, &t, &r, 99, 10, 20, 30, 3, 3, kNone},
+       [&](S& to) { return to.BlendColorByMask(2, &r, 99, 10, 20, 30, 3, 3); }},
+      {"CmdOpacityBlt", {&t, &s, 77, 3, 3, kNone}, [&](S& to) { return to.OpacityBlt(&s, 77, 3, 3); }},
+      {"CmdWeightedBlt",  // the source's weights come first
+       {&t, &s, 10, 20, 30, 200, 180, 160, 3, 3, kNone},
+       [&](S& to) { return to.WeightedBlt(&s, 0xC8B4A0, 0x0A141E, 3, 3); }},
+      {"CmdHalfBlendBlt", {1, &t, &s, 2, 3, kNone}, [&](S& to) { return to.HalfBlendBlt(1, &s, 2, 3); }},
+      {"CmdSubBlt", {&t, &s, 99, 3, 3, kNone}, [&](S& to) { return to.SubBlt(&s, 99, 3, 3); }},
+      {"CmdAlphaBltOpacityScaled",
+       {1, &t, &s, 99, 17, 9, 1, 2, kNone},
+       [&](S& to) { return to.AlphaBltOpacityScaled(1, &s, 99, &size, 1, 2); }},
+      {"CmdRuleBlend",
+       {&t, &s, &r, 200, 100, 64, 0, 0, kNone},
+       [&](S& to) { return to.RuleBlend(&s, &r, 200, 100, 64, 0, 0); }},
+      {"CmdRuleBlend", {&t, &s, 0, 200, 100, 512, 0, 0, kNone}, [](S&) { return 3; }},
+      {"CmdCrossFadeBlt", {&t, &s, 0, 99, 2, 3, kNone}, [&](S& to) { return to.BlurBlt(&s, 0, 99, 2, 3); }},
+      {"CmdBltToQuad",
+       {&t, &s, 1, 2, 15, 4, 3, 16, 18, 17, 2, 3, 12, 11, 4, 1, 17, 15},
+       [&](S& to) { return to.BltToQuad(&s, quad, &part, &second); }},
+      {"CmdBltFromQuad",
+       {&t, &s, 1, 2, 15, 4, 3, 16, 18, 17, kNone, 0, 0, 0, 4, 1, 17, 15},
+       [&](S& to) { return to.BltFromQuad(&s, quad); }},
+      {"CmdBltRotatedInverse",
+       {&t, &s, 4, 5, 6, 70, 80000, 200, 2, 3, 12, 11, kNone},
+       [&](S& to) { return to.BltRotatedInverse(&s, 4, 5, 6, 70, 80000, 200, &part); }},
+      {"CmdBlendRect",
+       {&t, &s, 2, 99, 1, 3, 3, kNone},
+       [&](S& to) { return ImageBlendRect(to, &s, BlendMethod::kAlpha, 99, true, 3, 3, nullptr); }},
+      {"CmdStretchBlendRect",
+       {&t, &s, 2, 1, 200, 0, 17, 9, 1, 2, kNone},
+       [&](S& to) { return ImageStretchBlt(to, &s, BlendMethod::kAlpha, 1, 200, false, &size, 1, 2, nullptr); }},
+      {"CmdAffineBlt",
+       {&t, &s, 1, 2, 15, 4, 3, 16, 0, 0, 255, 0, 1, 0x123456, kNone},
+       [&](S& to) {
+         return ImageAffineBlt(to, &s, {{1, 2}, {15, 4}, {3, 16}}, nullptr, BlendMethod::kCopy, 0, 255, false, true,
+                               0x123456, nullptr);
+       }},
+      {"CmdAffineBltMatrix",
+       {&t, &s, 61440, 8192, -8192, 61440, 3 << 16, 2 << 16, 2, 0, 255, 1, 0, 0, 2, 3, 12, 11, 4, 1, 17, 15},
+       [&](S& to) {
+         return ImageAffineBltMatrix(to, &s, {0.9375, 0.125, -0.125, 0.9375, 3, 2}, &part, BlendMethod::kAlpha, 0, 255,
+                                     true, false, 0, &second);
+       }},
+      {"CmdFillRect", {&t, 2, 3, 12, 11, 7, 8, 9}, [&](S& to) { return to.Fill(7, 8, 9, &part); }},
+      {"CmdFillValue", {&t, 0x12345678, kNone}, [](S& to) { return to.FillArgb(0x12345678); }},
+      {"CmdFillColor", {&t, 7, 8, 9, 99, 2, 3, 12, 11}, [&](S& to) { return to.FillColor(7, 8, 9, 99, &part); }},
+      {"CmdColorBalance",
+       {&t, 100, 128, 200, -5, 6, -7, kNone},
+       [](S& to) {
+         return to.ColorBalance({100, 128, 200, -5, 6, -7});
+       }},
+      {"CmdTwoColorOp",
+       {&t, 1, 1, 2, 3, 200, 100, 50, 2, 3, 12, 11},
+       [&](S& to) { return to.FillGradient(1, 0x010203, 0xC86432, &part); }},
+      {"CmdBoxBlur", {&t, 2, 1, 1, kNone}, [](S& to) { return ImageBoxBlur(to, 2, 1, nullptr, true); }},
+      {"CmdCrossFadeImages",
+       {&t, &s, &t, 99, 1, 2, 3, 9, 8, kNone, 5, 5, 5},
+       [&](S& to) {
+         return ImageCrossFade(to, &s, &t, 99, AlphaMode::kStraight, {2, 3}, {9, 8}, {}, {});
+       }},
+      {"CmdRuleTransitionStep",
+       {&t, &s, &t, &r, 99, 64, 0, kNone},
+       [&](S& to) { return ImageRuleTransition(to, &s, &t, &r, 99, 64, AlphaMode::kColorOnly, {}, {}, {}, {}, {}); }},
+      {"CmdScaleAlpha", {&t, 64, 9, kNone}, [](S& to) { return to.AlphaBalance(64, 9); }},
+      {"CmdBlt", {0, &s, kNone}, [](S&) { return -1; }},
+      {"CmdTwoColorOp", {}, [](S&) { return -2; }},
+      {"CmdFillValue", {}, [](S&) { return 0; }},
+  };
+  Dice dice(19);
+  DibSurface expected;
+  for (const DrawingCase& c : cases) {
+    t.Create(kWidth, kHeight, 32, kWithContext | kWithRegion);
+    s.Create(kWidth, kHeight, 32, kPlainSurface);
+    r.Create(kWidth, kHeight, 8, kPlainSurface);
+    for (DibSurface* surface : {&t, &s, &r}) fillRandom(*surface, dice);
+    expected.CreateLike(&t, 2);
+    const std::vector<uint32_t> before = pixelsOf(t);
+    const int code = c.same(expected);
+    EXPECT_EQ(call(c.command, c.words), code) << c.command;
+    EXPECT_EQ(pixelsOf(t), pixelsOf(expected)) << c.command;
+    EXPECT_TRUE(changesAreMarked(t, before)) << c.command;
+  }
+}
+
+TEST_F(DrawingCommands, SurfacesChangeTheirDepth) {
+  EXPECT_EQ(game.run(R"(
+    local image
+    image = CreateSurface(2, 1, 8, 0)
+    SetPixel(image, 0, 0, 200)
+    SetPixel(image, 1, 0, 3)
+    CopyPalette(image, CreateSurface(2, 1, 8, 0))
+    retNvsExp = ConvertSurfaceDepth(image, 32) == 0 and GetPixel(image, 0, 0) == 200 * 0x10101
+    SetPixel(image, 1, 0, 0x80FF0000)
+    retNvsExp = retNvsExp * 10 + (GetPixel(image, 1, 0) == 0x80FF0000 and GetPixel(image, 2, 0) == -1)
+    SetWholeAlpha(image, 7)
+    retNvsExp = retNvsExp * 10 + (GetPixel(image, 1, 0) == 0x07FF0000 and IsSurfaceModified(image))
+    retNvsExp = retNvsExp * 10 + (ConvertSurfaceDepth(image, 8) == 0 and GetPixel(image, 1, 0) == 76)
+    retNvsExp = retNvsExp * 10 + (ConvertSurfaceDepth(image, 16) == 2 and ConvertSurfaceDepth(0, 8) == -1)
+    retNvsExp = retNvsExp * 10 + (ConvertSurfaceDepth(CreateCanvas(4, 4, 32, 0), 8) == -1)
+  )"),
+            111111);
+}
+
+TEST_F(DrawingCommands, FontsDrawUntilTheyAreGone) {
+  EXPECT_EQ(game.run(R"(
+    local font
+    local old
+    local width
+    local height
+    local page
+    local blank
+    font = CreateGlyphFont("ＭＳ ゴシック", 20)
+    retNvsExp = MeasureText(font, "山山", &width, &height, 0, 0) == 1 and width == 40 and height == 20
+    SetTextDecoration(font, 1, -3, 4)
+    MeasureText(font, "山山", &width, &height, &old, 0)
+    retNvsExp = retNvsExp * 10 + (width == 43 and height == 24 and old == -3)
+    SetLineSpacingFromShadow(font, 1)
+    MeasureText(font, "山\n山", 0, &height, 0, 0)
+    retNvsExp = retNvsExp * 10 + (height == 48)
+    retNvsExp = retNvsExp * 10 + (SetUnderlineStrike(font, 1, 0) == -2 and SetFontHeight(0, 5) == -1)
+    page = CreateSurface(60, 30, 32, 1)
+    blank = GetPixel(page, 9, 9)
+    retNvsExp = retNvsExp * 10 + (DrawText(page, 0, 0, "■", font) == 0 and GetPixel(page, 9, 9) != blank)
+    retNvsExp = retNvsExp * 10 + (SetDefaultFont(font) and not SetDefaultFont(0))
+    old = font
+    retNvsExp = retNvsExp * 10 + (DestroyFont(&font) == 0 and font == 0 and SetTextColor(old, 1, 2, 3) == 0)
+    FillObject(page, 0, 0, 0)
+    retNvsExp = retNvsExp * 10 + (DrawTextFormatted(page, 0, 0, "%s", "■") == 0 and GetPixel(page, 9, 9) != 0)
+    retNvsExp = retNvsExp * 10 + (EnumFontFamilies(13, 128) > 0 and GetFontFamilyNamePointer(100000) == 0)
+  )"),
+            111111111);
+}
+
+TEST_F(DrawingCommands, SpritesStandOnStages) {
+  EXPECT_EQ(game.run(R"(
+    local screen = CreateOverlayCanvas(20, 10, 32, 2)
+    local plain = CreateCanvas(20, 10, 32, 0)
+    local image = CreateSurface(4, 4, 32, 0)
+    local front
+    local back
+    FillObject(image, 0, 0, 200)
+    SetStageBackgroundColor(screen, 0x00AA00, 1)
+    back = CreateSprite(image, 65535, 0, 0, 0, 2, 3)
+    front = CreateColorRect(4, 3, 0xFF0000C8 + 0x640000, 4, 4)
+    retNvsExp = InsertNode(screen, back, 20, 0, 0) == 0 and InsertNode(screen, front, 10, 0, 0) == 0
+    retNvsExp = retNvsExp * 10 + (InsertNode(screen, back, 20, 0, 1) == 2 and InsertNode(plain, back, -1) == -1)
+    retNvsExp = retNvsExp * 10 + (ComposeStage(screen) == 0 and ComposeStage(screen) == -1)
+    retNvsExp = retNvsExp * 10 + (GetPixel(screen, 3, 4) == 200 and GetPixel(screen, 1, 4) == 0xAA00)
+    retNvsExp = retNvsExp * 10 + ((GetPixel(screen, 5, 4) & 0xFFFFFF) == 0x6400C8)
+    SetNodePriority(screen, front, 30, 0)
+    ComposeStage(screen)
+    retNvsExp = retNvsExp * 10 + (GetPixel(screen, 5, 4) == 200 and GetNodeState(front) == 2)
+    retNvsExp = retNvsExp * 10 + (MoveNode(back, 10, 0) == 1 and SetNodePosition(back, 12, 3) == 0)
+    DestroySprite(&front)
+    ComposeStage(screen)
+    retNvsExp = retNvsExp * 10 + (GetPixel(screen, 5, 4) == 0xAA00 and GetPixel(screen, 13, 4) == 200)
+    DestroyObject(&image)
+    ComposeStage(screen)
+    retNvsExp = retNvsExp * 10 + (GetPixel(screen, 13, 4) == 0xAA00 and RemoveNode(screen, back) == 1)
+  )"),
+            111111111);
+}
+
+}  // namespace
+}  // namespace vn
