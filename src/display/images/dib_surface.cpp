@@ -84,7 +84,7 @@ int DibSurface::ConvertDepth(int bits) {
   swapPixels(made);
   palette_.reset();
   savedPalette_.reset();
-  hasAlpha_ = false;
+  hasAlpha_ = loadedOpaque_ = false;
   if (region_) region_->Clear();
   MarkAllChanged();
   return 0;
