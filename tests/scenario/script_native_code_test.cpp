@@ -158,7 +158,7 @@ struct Machine : ScriptHost {
         if (throws) throw std::runtime_error("of a command");
         [[fallthrough]];
       default:
-        return args.number(0) + number;
+        return static_cast<int32_t>(args.word(0) + static_cast<Word>(number));
     }
   }
 
