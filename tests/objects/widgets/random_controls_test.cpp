@@ -11,6 +11,8 @@ namespace vn {
 namespace {
 
 struct RandomControls : ControlFixture {
+  RandomControls() { EXPECT_EQ(strip(4, {8, 12})->SaveImage(host, "STRIP.BMP", 0), 0); }
+
   template <class T>
   T* any(const std::vector<std::unique_ptr<T>>& objects) {
     return objects.empty() ? nullptr : objects[dice.number(0, static_cast<int32_t>(objects.size()) - 1)].get();
@@ -32,7 +34,39 @@ struct RandomControls : ControlFixture {
     factory.tag = dice.number(0, 3);
     factory.useSecondList = dice.chance(20);
     UiObject* made = nullptr;
-    switch (dice.number(0, 3)) {
+    switch (dice.number(0, 8)) {
+      case 4:
+        made = factory.CreatePushButton(Rect::at(look.x, look.y, dice.number(0, 40), 20), {}, priority);
+        break;
+      case 5: {
+        ScrollBar* bar = factory.CreateScrollBar({look.x, look.y}, a, dice.number(7, 20), {}, priority);
+        if (bar) bar->SetRange(anyRange());
+        made = bar;
+        break;
+      }
+      case 6: {
+        ScrollBar* bar = factory.CreateScrollBarFromImages(
+            a, {.thumb = {"STRIP.BMP", dice.number(-1, 9), 2}, .firstArrow = b ? "STRIP.BMP" : ""}, look, priority);
+        if (bar) bar->SetRange(anyRange());
+        made = bar;
+        break;
+      }
+      case 7: {
+        CheckListBox* list = factory.CreateCheckListBox({.font = any(fonts),
+                                                         .height = dice.number(-3, 40),
+                                                         .width = dice.number(0, 60),
+                                                         .at = {look.x, look.y},
+                                                         .bar = {"STRIP.BMP", 1, 1},
+                                                         .barLength = dice.number(0, 60),
+                                                         .icons = a ? "STRIP.BMP" : ""},
+                                                        priority);
+        for (int32_t lines = dice.number(0, 9); list && lines > 0; lines--) list->AddLine("line", {}, b);
+        made = list;
+        break;
+      }
+      case 8:
+        made = factory.CreateAreaMap("STRIP.BMP", uint8_t(dice.number(0, 255)), {look.x, look.y}, a);
+        break;
       case 0:
         made = factory.CreateTextSprite(Rect::at(look.x, look.y, dice.number(0, 40), dice.number(0, 30)), a, "abc",
                                         any(fonts), priority);
@@ -57,7 +91,18 @@ struct RandomControls : ControlFixture {
     layer.AddChild(made, dice.number(-1, 3));
   }
 
+  ScrollBar::Range anyRange() {
+    return {.length = dice.number(-5, 90),
+            .total = dice.number(0, 50),
+            .visible = dice.number(-1, 30),
+            .value = dice.number(-5, 50),
+            .endMargin = dice.number(-5, 5),
+            .thumbMinimum = dice.number(-5, 20)};
+  }
+
   void change(UiObject& object) {
+    auto* bar = dynamic_cast<ScrollBar*>(&object);
+    auto* list = dynamic_cast<CheckListBox*>(&object);
     auto* button = dynamic_cast<SurfaceSprite*>(&object);
     auto* toggle = dynamic_cast<ToggleButton*>(&object);
     switch (dice.number(0, 9)) {
@@ -79,6 +124,8 @@ struct RandomControls : ControlFixture {
       case 5:
         if (button) button->SetText(dice.chance(50) ? "longer" : "");
         if (toggle) toggle->SetChecked(dice.chance(50));
+        if (bar) dice.chance(50) ? bar->SetRange(anyRange()) : bar->SetValue(dice.number(-9, 99));
+        if (list) dice.chance(50) ? list->AddLine("line", {}, true) : list->Select(dice.number(-1, 9));
         break;
       case 6:
         if (button) button->SetImageRef({&stage->mainList, 1, 1}, button->picture(), {}, {});
@@ -155,7 +202,8 @@ struct RandomControls : ControlFixture {
     if (dice.chance(50)) layer.move({dice.number(0, 100), dice.number(0, 70)});
     if (dice.chance(30)) layer.press();
     if (dice.chance(30)) layer.release();
-    if (dice.chance(30)) layer.tap(std::array{15, 28, 200, 205, 208}[dice.number(0, 4)]);
+    if (dice.chance(30)) layer.tap(std::array{15, 28, 57, 199, 200, 205, 207, 208}[dice.number(0, 7)]);
+    if (dice.chance(10)) layer.wheel(dice.number(-3, 3));
     tasks.Tick(now());
     layer.frame();
     stage->Compose();
