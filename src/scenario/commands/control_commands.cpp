@@ -1,6 +1,7 @@
 // The screen of controls, which scripts run frame by frame, and what they do to a single control whatever its kind.
 // Each command about a control names it first; a handle that names none answers as the command says.
 #include "objects/compositor/stage_canvas.h"
+#include "platform/log.h"
 #include "platform/threads.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
@@ -28,6 +29,7 @@ constexpr int32_t kDone = 1;
 int32_t CmdSetControlCanvas(Game& game, const Args& args) {
   StageCanvas* canvas = ResolveCanvas(args.object<EngineBitmap>(0));
   if (!canvas) return 1;
+  if (!canvas->GetStage()) logWarning("This canvas has no stage on which controls could stand");
   game.controls.SetOwner(canvas);
   game.widgets.SetStage(canvas->GetStage());
   return 0;
