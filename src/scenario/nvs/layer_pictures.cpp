@@ -1,6 +1,7 @@
 #include "scenario/nvs/layer_pictures.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "display/images/library_operations.h"
 
@@ -49,6 +50,14 @@ void mirrorImage(DibSurface& image, bool x, uint8_t& mirroredX, bool y, uint8_t&
     mirroredY = !mirroredY;
     ImageFlipVertical(image, nullptr);
   }
+}
+
+double scaleOf(float recorded) {
+  char text[32];
+  const std::to_chars_result shortest = std::to_chars(text, text + sizeof(text), recorded);
+  double scale = recorded;
+  std::from_chars(text, shortest.ptr, scale);
+  return scale;
 }
 
 uint8_t blurImage(DibSurface& image, int radius) {

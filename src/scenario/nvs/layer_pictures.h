@@ -21,4 +21,7 @@ void mirrorImage(DibSurface& image, bool x, uint8_t& mirroredX, bool y, uint8_t&
 
 uint8_t blurImage(DibSurface& image, int radius);  // the radius that it took: at least 1
 
+// Scales come from short texts, and records keep them as floats: the number that the text meant.
+double scaleOf(float recorded);
+
 }  // namespace vn

@@ -113,6 +113,7 @@ int NvsScene::WriteSavedState(ByteWriter& to, bool withHistory) {
   to.u32(files.sum());
   to.u8(interpreter.waits());
   writeText(to, interpreter.gathered);
+  for (const int page : {0, 1}) to.write(layers.background(page).viewBefore);
   to.patch(sizeAt, static_cast<uint32_t>(to.position() - sizeAt - 4));
   return 0;
 }
@@ -154,6 +155,7 @@ std::unique_ptr<SavedScene> NvsScene::ReadSavedState(ByteReader& from, bool with
   if (!from.ok() || !extension.ok()) return refuse(kFilesFailed);
   const bool same = extension.u32() == saved->files->sum(), waits = extension.u8() != 0;
   readText(extension, saved->gathered);
+  for (RecordedView& view : saved->viewsBefore) view = extension.read<RecordedView>();
   if (same && extension.ok()) {
     saved->resume = waits ? SceneResume::kWait : SceneResume::kText;
     return saved;

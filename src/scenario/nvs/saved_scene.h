@@ -21,10 +21,11 @@ struct SavedScene {
   SceneState state;
   BacklogList backlog;
   std::array<SceneSounds::Loop, SceneSounds::kChannels> loops;
-  std::vector<ChoiceItem> choices;  // that the player has before him
-  int32_t firstMark = -1;           // of the choices that were taken; -1: they have none
-  GatheredText page;                // in the message window
-  GatheredText gathered;            // for the next page
+  std::vector<ChoiceItem> choices;                 // that the player has before him
+  int32_t firstMark = -1;                          // of the choices that were taken; -1: they have none
+  GatheredText page;                               // in the message window
+  GatheredText gathered;                           // for the next page
+  std::array<RecordedView, kPages> viewsBefore{};  // as BackgroundLayer has them
   SceneResume resume = SceneResume::kText;
 };
 

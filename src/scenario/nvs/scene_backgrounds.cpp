@@ -206,14 +206,15 @@ void SceneLayers::RecordPlace(int page, Point at, int32_t angle, double scale) {
 
 void SceneLayers::ShowView(int page) {
   DrawStage* shown = stage(page);
-  DibSurface* image = background(page).image.get();
+  const BackgroundLayer& layer = background(page);
   const BackgroundRecord& own = record(page);
-  if (!shown || !image || own.overlayMask) return;  // what was baked stays as it is
+  DibSurface* image = own.overlayMask ? layer.baked.get() : layer.image.get();
+  if (!shown || !image || (own.overlayMask && viewOf(own) == layer.viewBefore)) return;  // it shows that already
   shown->SetBackgroundImage(image, own.x, own.y, true);
   if (own.viewLeft != -1) {
     showPart(*shown, {own.viewLeft, own.viewTop, own.viewRight, own.viewBottom});
   } else if (own.scale != 0) {
-    shown->SetBackgroundZoom(own.x, own.y, own.angle, own.scale);
+    shown->SetBackgroundZoom(own.x, own.y, own.angle, scaleOf(own.scale));
   }
 }
 
@@ -240,7 +241,7 @@ int SceneLayers::SetBackgroundViewRect(int32_t x, int32_t y, int32_t width, int3
 
 // Sprites that are baked into the background move with it. They stay hidden until it gives them back.
 int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool withSecond) {
-  constexpr int kAllGroups = 7, kSet = 0x80;
+  constexpr int kAllGroups = 7, kSet = 0x80, kWithSecond = 0x40;
   scene_.effects.StopLayerEffects(page, true);
   BackgroundRecord& own = record(page);
   BackgroundLayer& layer = background(page);
@@ -262,7 +263,8 @@ int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool wit
   shown->hideSecond = withSecond;
   shown->SetBackgroundImage(baked.get(), 0, 0, true);
   layer.baked = std::move(baked);
-  own.overlayMask = static_cast<uint8_t>(groupMask | kSet);
+  layer.viewBefore = viewOf(own);
+  own.overlayMask = static_cast<uint8_t>(groupMask | kSet | (withSecond ? kWithSecond : 0));
   return 0;
 }
 

@@ -34,6 +34,7 @@ using EffectSlot = Weak<LayerEffect>;
 struct BackgroundLayer {
   std::shared_ptr<DibSurface> image;  // null: a plain colour
   std::unique_ptr<DibSurface> baked;  // the image with the sprites of the record's overlayMask
+  RecordedView viewBefore{};          // what was seen of the image then
   EffectSlot effect, quake, animation;
 };
 

@@ -9,6 +9,7 @@
 #include "objects/windows/choice_menu.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/music.h"
+#include "scenario/nvs/layer_pictures.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/nvs_text_window.h"
 #include "scenario/nvs/saved_scene.h"
@@ -39,7 +40,7 @@ void restoreLook(SceneLayers& layers, SpriteId id, const SpriteRecord& saved) {
   const auto [scale, angle, x, y] = saved.animationValues;
   if (scale == 0) return;
   sprite.SetAnchor(kAnyAnchor, x, y);
-  sprite.SetRotation(angle, std::bit_cast<float>(scale));
+  sprite.SetRotation(angle, scaleOf(std::bit_cast<float>(scale)));
 }
 
 void restoreSprites(NvsScene& scene, Appearance& appearance) {
@@ -72,8 +73,8 @@ void restoreAnimation(SceneLayers& layers, int page, const BackgroundRecord& sav
   if (saved.animationHeld) layers.BgAnimeControl(page, kHold, saved.animationFrame, saved.animationParameter);
 }
 
-void restoreBackground(SceneLayers& layers, int page, Appearance& appearance) {
-  constexpr int kGroups = 7;
+void restoreBackground(SceneLayers& layers, int page, const RecordedView& viewBefore, Appearance& appearance) {
+  constexpr int kWithSecond = 0x40;
   const BackgroundRecord saved = layers.record(page);
   if (!saved.animationName.empty()) {
     restoreAnimation(layers, page, saved);
@@ -88,12 +89,16 @@ void restoreBackground(SceneLayers& layers, int page, Appearance& appearance) {
   BackgroundRecord& own = layers.record(page);
   own = saved;
   own.appliedFilter = own.mirroredX = own.mirroredY = own.banded = own.blurLevel = own.overlayMask = 0;
+  if (saved.overlayMask) setView(own, viewBefore);
   layers.LoadBackgroundImage(page);
   if (saved.blurLevel && saved.blurredFirst) layers.BlurBackground(saved.blurLevel, page);
   layers.ApplyBackgroundFilter(saved.appliedFilter, saved.mirroredX, saved.mirroredY, saved.banded, page);
   if (saved.blurLevel && !saved.blurredFirst) layers.BlurBackground(saved.blurLevel, page);
   layers.ShowView(page);
-  if (saved.overlayMask) layers.SetBackgroundOverlay(true, page, saved.overlayMask & kGroups, false);
+  if (!saved.overlayMask) return;
+  layers.SetBackgroundOverlay(true, page, saved.overlayMask, saved.overlayMask & kWithSecond);
+  setView(own, viewOf(saved));  // what was done to the whole since
+  layers.ShowView(page);
 }
 
 // --- Windows.
@@ -119,7 +124,7 @@ int NvsScene::RestoreAfterLoad(SavedScene& saved) {
   Appearance appearance;
   restoreSprites(*this, appearance);
   state.run.screenEffects = {};  // while the backgrounds are built, which end some
-  for (const int page : {0, 1}) restoreBackground(layers, page, appearance);
+  for (const int page : {0, 1}) restoreBackground(layers, page, saved.viewsBefore[page], appearance);
   for (int i = 0; i < kScreenEffects; ++i)
     appearance.byItself |= effects.RestoreScreenEffect(i, saved.state.run.screenEffects[i]);
   sounds.Restore(saved.loops);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <string_view>
@@ -42,7 +43,8 @@ struct BackgroundRecord {
   FixedText<32> animationName;  // of a "bg_anime" image set or a "bg_movie"
   int32_t filterClass = 0;      // 0 none, 1 and 2 tint the sprites
   uint32_t color = 0;
-  uint8_t overlayMask = 0;  // bit 7: the sprite groups of the other bits are baked into it
+  // Bit 7: the sprite groups of the bits 0 to 2 are baked into it; bit 6: with the second list of the stage.
+  uint8_t overlayMask = 0;
   uint8_t appliedFilter = 0;
   uint8_t mirroredX = 0, mirroredY = 0;
   uint8_t banded = 0;
@@ -58,6 +60,18 @@ struct BackgroundRecord {
   int32_t animationParameter = 0;
 };
 static_assert(sizeof(BackgroundRecord) == 124);
+
+// What is seen of a background: its fields `x` to `angle`.
+using RecordedView = std::array<int32_t, 8>;
+inline RecordedView viewOf(const BackgroundRecord& record) {
+  RecordedView view;
+  std::memcpy(view.data(), &record.x, sizeof(view));
+  return view;
+}
+inline void setView(BackgroundRecord& record, const RecordedView& view) {
+  std::memcpy(&record.x, view.data(), sizeof(view));
+}
+static_assert(offsetof(BackgroundRecord, animationHeld) - offsetof(BackgroundRecord, x) == sizeof(RecordedView));
 
 struct SpriteRecord {
   FixedText<32> imageName;      // upper case; empty: the place is free

@@ -1,0 +1,168 @@
+// Whatever a scene has done to its picture, a save brings it back, pixel for pixel: also one that was made while
+// effects and transitions were still running.
+#include "gamekit/picture.h"
+#include "objects/compositor/draw_stage.h"
+#include "objects/compositor/stage_canvas.h"
+#include "scenario/scene_reader.h"
+
+namespace vn {
+namespace {
+
+class SceneRestoreTest : public testing::TestWithParam<const char*> {
+ public:
+  SceneRestoreTest() {
+    for (bool& enabled : game.window.enabled) enabled = true;
+    game.settings.config.saveAtChoices = 0;
+    paint("ROOM.YMG", {1280, 720}, 0, {});
+    paint("SEA.YMG", {1280, 720}, 90, {});
+    paint("HARU.YMG", {200, 500}, 40, {540, 220});
+    paint("NATSU.YMG", {260, 420}, 150, {510, 300});
+  }
+  // No two places look alike.
+  void paint(const std::string& name, Size size, uint32_t shade, Point offset) {
+    static std::map<std::string, std::string> painted;
+    std::string& file = painted[name];
+    if (file.empty()) file = asText(draw(size, shade, offset));
+    game.make(name, file);
+  }
+  static Bytes draw(Size size, uint32_t shade, Point offset) {
+    gamekit::Picture picture{size.width, size.height, {}};
+    const bool person = offset != Point();
+    for (int32_t y = 0; y < size.height; ++y) {
+      for (int32_t x = 0; x < size.width; ++x) {
+        const uint32_t red = (x * 255 / size.width + shade) % 256, green = y * 255 / size.height;
+        const uint32_t blue = (x / 20 + y / 20) % 2 ? 200 : shade;
+        const uint32_t alpha = !person ? 0xFF : x < 10 ? 0x80 : (x + y) % 97 == 0 ? 0 : 0xFF;
+        picture.pixels.push_back(alpha << 24 | red << 16 | green << 8 | blue);
+      }
+    }
+    return gamekit::packPicture(picture, offset);
+  }
+  // The stage without its windows.
+  std::vector<uint32_t> look() {
+    DibSurface surface;
+    surface.Create(1280, 720, 32, kPlainSurface);
+    if (!game.game->scene->page(0)->GetStage()->ComposeInto(&surface, 0, 0, false)) {
+      const auto* pixels = reinterpret_cast<const uint32_t*>(surface.GetPixels());
+      std::vector<uint32_t> picture(pixels, pixels + 1280 * 720);
+      for (uint32_t& pixel : picture) pixel &= 0xFFFFFF;
+      return picture;
+    }
+    return {};
+  }
+
+  SceneReader game;
+};
+
+TEST_P(SceneRestoreTest, TheSameLook) {
+  constexpr uint32_t kRest = 4000;
+  std::vector<uint32_t> before, after;
+  game.scene("A", std::string(GetParam()) + "\nあ");
+  game.at(250, [&] { EXPECT_EQ(game.game->saves.SaveSlotFile(0, 1), 0); });
+  game.at(kRest, [&] { before = look(), game.framesLeft = 0; });
+  game.read("A");
+
+  game.framesLeft = 10000;
+  game.add("MAIN", game.variables + "NvsStartFrame(0, 0, 0)\nLoadSlot(0, 1)\nNvsRunScript(-1, 0)");
+  game.at(kRest, [&] { after = look(), game.framesLeft = 0; });
+  game.play();
+  ASSERT_EQ(before.size(), after.size());
+  size_t different = 0;
+  int most = 0;
+  for (size_t i = 0; i < before.size(); ++i) {
+    different += before[i] != after[i];
+    for (int shift = 0; shift < 24; shift += 8)
+      most = std::max(most,
+                      std::abs(static_cast<int>(before[i] >> shift & 255) - static_cast<int>(after[i] >> shift & 255)));
+  }
+  EXPECT_EQ(different, 0u) << "by up to " << most << "\n" << GetParam() << game.log;
+  EXPECT_NE(before, std::vector<uint32_t>(before.size())) << "there is nothing to see";
+}
+
+#define ROOM "[SetBgImage \"ROOM.YMG\", 0]"
+#define PEOPLE "[SetSprite 0, \"HARU.YMG\", 0][SetSprite 1, \"NATSU.YMG\", 1]"
+
+constexpr const char* kLooks[] = {
+    // Backgrounds.
+    "[SetBgColor 0x204060, 0]",
+    ROOM,
+    ROOM "[BgFilter 1, 0, 0, 0, 0]",
+    ROOM "[BgFilter 2, 1, 0, 1, 0]",
+    ROOM "[BgFilter 3, 0, 1, 0, 0]",
+    ROOM "[BgBlur 6, 0][BgFilter 2, 0, 0, 0, 0]",
+    ROOM "[BgFilter 2, 0, 0, 0, 0][BgBlur 6, 0]",
+    ROOM "[SetBgPosition 30, -20, 0]",
+    ROOM "[SetBgViewRect 200, 100, 640, 360, 0]",
+    ROOM "[BgZoomNow \"2.5\", 400, 300, 0]",
+    ROOM "[BgRotNow 40, \"1.4\", 640, 360, 0]",
+    ROOM "[BgZoom \"2\", 300, 200, 1000, \"\", 0]",
+    ROOM "[BgRot 100, \"1.7\", 500, 300, 1000, \"\", 0]",
+    ROOM "[BgBlurA 500, 300, \"1\", \"0\", \"2\", \"0.1\", 1000, 0, \"\", 0, 0]",
+    ROOM "[BgZoomNow \"2\", 400, 300, 0][BgFilter 4, 0, 0, 0, 0]",
+    // People.
+    ROOM PEOPLE,
+    ROOM PEOPLE "[SpriteFilter 0, 2, 1, 0, 0, 0][SpriteBlur 1, 4, 0, 0]",
+    ROOM PEOPLE "[MoveSprite 0, 30, 40, 0, 0][SpriteHighest 0, 0, 0]",
+    ROOM PEOPLE "[SetSprite 0, \"NATSU.YMG\", 2, 0, 1, 1][SetSprite 2, \"HARU.YMG\", 2, 0, 0, 2]",
+    ROOM PEOPLE "[SpPanimeNow 0, \"300 >4v2O128\", 0, 0]",
+    ROOM PEOPLE "[SpPanime 0, \"500 >4 500 v2O90\", 500, 0, 0, 0]",
+    ROOM PEOPLE "[SpCfade 0, \"NATSU.YMG\", 2, 1500]",
+    ROOM PEOPLE "[SpCfade 1, \"\", 0, 1500]",
+    ROOM PEOPLE "[BgOverlay 0, 0, 0]",
+    ROOM PEOPLE "[BgOverlay 0, 0, 0][BgZoomNow \"2\", 500, 300, 0]",
+    ROOM "[SetBgPosition 30, -20, 0]" PEOPLE "[BgOverlay 0, 0, 0]",
+    ROOM PEOPLE "[BgOverlay 0, 1, 0][BgOverlayOff 0]",
+    // Transitions that are not over.
+    ROOM "[SetBgImage \"SEA.YMG\", 1][Cross 2000]",
+    ROOM PEOPLE "[CrossToImage \"SEA.YMG\", 2000]",
+    ROOM PEOPLE "[SpriteCross 0, \"NATSU.YMG\", 2, 2000]",
+    ROOM PEOPLE "[ResetLayers][BgFilter 1, 0, 0, 0, 1][NamedTransition 1, 2000, 0, 0, 0]",
+    ROOM PEOPLE "[SetBgImage \"SEA.YMG\", 1][Trans 3, 2000, 0]",
+    ROOM PEOPLE "[QuakeTransition 20, 20, 1000, \"\", 0, 1]",
+    // What the scene sets for pictures that come.
+    "[SpriteValueA 2]" ROOM PEOPLE,
+};
+INSTANTIATE_TEST_SUITE_P(Looks, SceneRestoreTest, testing::ValuesIn(kLooks));
+
+// Weather, noise and shaking have no end, and so no picture to compare.
+TEST_F(SceneRestoreTest, WhatGoesOnForEverBeginsAnew) {
+  const auto state = [&] {
+    const NvsScene& scene = *game.game->scene;
+    std::string text = std::to_string(scene.state.run.endlessQuake);
+    for (const ScreenEffectRecord& effect : scene.state.run.screenEffects) {
+      text += " " + std::to_string(effect.kind) + "/" + std::to_string(effect.first);
+      for (const int32_t parameter : effect.parameters) text += "," + std::to_string(parameter);
+    }
+    text += " " + std::to_string(scene.state.sprites0[0].loopingEffect) + " " + std::to_string(game.game->musicNumber);
+    for (const SceneSounds::Loop& loop : scene.sounds.loops()) text += " " + loop.file;
+    return text;
+  };
+  const std::pair<const char*, int32_t> scenes[] = {
+      {ROOM PEOPLE "[Noise 0, 80, 1, 0][Weather 1, 3, 50, 1, \"\", 1, 0][BgHazeRast 1, 10, 40, 1000, 0, -2, 0, 0, 0]"
+                   "[SpPanime 0, \"500 >4 500 <4\", 500, 0, 0, 1]",
+       4},
+      {ROOM "[Quake 10, 10, -1, \"\", 0, 1, 1, 0][FadeInSound \"NONE.OGG\", 100, 2, 1]", 1},
+      {ROOM "[QuakeTransition 10, 10, 0, \"\", 0, 1]", 0}};
+  for (const auto& [source, running] : scenes) {
+    game.settings.config.effectsOn = 0;  // looping sounds are remembered all the same
+    std::string before, after;
+    int32_t effects = 0;
+    game.framesLeft = 10000;
+    game.scene("A", std::string(source) + "\nあ");
+    game.at(250, [&] { game.game->saves.SaveSlotFile(0, 1), before = state(), game.framesLeft = 0; });
+    game.read("A");
+    game.framesLeft = 10000;
+    game.add("MAIN", game.variables + "NvsStartFrame(0, 0, 0)\nLoadSlot(0, 1)\nNvsRunScript(-1, 0)");
+    game.at(1500, [&] {
+      after = state();
+      for (const int32_t tag : {14000, 14001, 14002, 14003}) effects += game.frameTasks.FindActive(tag) != nullptr;
+      game.framesLeft = 0;
+    });
+    game.play();
+    EXPECT_EQ(before, after);
+    EXPECT_GE(effects, std::min(running, 1)) << source << game.log;
+  }
+}
+
+}  // namespace
+}  // namespace vn
