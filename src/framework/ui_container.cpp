@@ -195,7 +195,10 @@ void UiContainer::SetEnabled(bool enabled) {
   enabled_ = enabled;
 }
 
-int32_t UiContainer::ProcessInput(uint32_t now) { return result_ = processInput(now); }
+int32_t UiContainer::ProcessInput(uint32_t now) {
+  ++inputPasses_;
+  return result_ = processInput(now);
+}
 
 int32_t UiContainer::processInput(uint32_t now) {
   if (!enabled_) return -1;

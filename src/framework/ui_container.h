@@ -75,6 +75,7 @@ class UiContainer {
   // nothing.
   int32_t ProcessInput(uint32_t now);
   int32_t lastResult() const { return result_; }
+  uint32_t inputPasses() const { return inputPasses_; }  // counts ProcessInput: whether that is still this frame's
 
   // --- What the application supplies.
   virtual Point GetPointerPosition() const = 0;  // negative outside the game screen
@@ -124,6 +125,7 @@ class UiContainer {
   size_t passes_ = 0;
   Point last_{-1, -1};
   int32_t result_ = 0;
+  uint32_t inputPasses_ = 0;
   std::optional<uint32_t> restStart_;  // when the pointer came to rest on the child
   uint32_t helpDelay_ = 0, helpDuration_ = 0;
   bool enabled_ = true, hold_ = false, helpOn_ = false, helpShown_ = false;

@@ -51,13 +51,25 @@ ToggleButton* GraphicObjectFactory::CreateWidgetObjectFromImage(DibSurface* imag
   return keep(std::move(object), code);
 }
 
+template <class Window>
+Window* GraphicObjectFactory::keepWindow(std::unique_ptr<Window> window, Size size, Point at, GlyphFont* font,
+                                         GlyphFont* rubyFont, const TintLayers<std::string_view>& pictures,
+                                         uint32_t priority) {
+  constexpr int kNoPictures = 1;
+  int code = window->LoadWindowPictures(pictures, true);
+  if (code == 0 || code == kNoPictures) code = window->Create(place(priority), size, at, font, rubyFont);
+  return keep(std::move(window), code);
+}
+
 UiWindow* GraphicObjectFactory::CreateUiWindow(Size size, Point at, GlyphFont* font, GlyphFont* rubyFont,
                                                const TintLayers<std::string_view>& pictures, uint32_t priority) {
-  constexpr int kNoPictures = 1;
-  auto object = std::make_unique<UiWindow>(pictures_);
-  int code = object->LoadWindowPictures(pictures, true);
-  if (code == 0 || code == kNoPictures) code = object->Create(place(priority), size, at, font, rubyFont);
-  return keep(std::move(object), code);
+  return keepWindow(std::make_unique<UiWindow>(pictures_), size, at, font, rubyFont, pictures, priority);
+}
+
+UiWindowEx* GraphicObjectFactory::CreateUiWindowEx(const MessageServices& services, Size size, Point at,
+                                                   GlyphFont* font, GlyphFont* rubyFont,
+                                                   const TintLayers<std::string_view>& pictures, uint32_t priority) {
+  return keepWindow(std::make_unique<UiWindowEx>(pictures_, services), size, at, font, rubyFont, pictures, priority);
 }
 
 ChoiceMenu* GraphicObjectFactory::CreateChoiceMenu(int32_t left, int32_t centreY, Size choice, int32_t lineGap,

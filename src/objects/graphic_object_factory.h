@@ -16,7 +16,7 @@
 #include "objects/widgets/surface_sprite.h"
 #include "objects/widgets/toggle_button.h"
 #include "objects/windows/choice_menu.h"
-#include "objects/windows/ui_window.h"
+#include "objects/windows/ui_window_ex.h"
 
 namespace vn {
 
@@ -62,6 +62,8 @@ class GraphicObjectFactory {
   // takes their size.
   UiWindow* CreateUiWindow(Size size, Point at, GlyphFont* font, GlyphFont* rubyFont,
                            const TintLayers<std::string_view>& pictures, uint32_t priority);
+  UiWindowEx* CreateUiWindowEx(const MessageServices& services, Size size, Point at, GlyphFont* font,
+                               GlyphFont* rubyFont, const TintLayers<std::string_view>& pictures, uint32_t priority);
   ChoiceMenu* CreateChoiceMenu(int32_t left, int32_t centreY, Size choice, int32_t lineGap, GlyphFont* font,
                                uint32_t priority);
   HotSpot* CreateHotSpot(const Rect& bounds, Point centre, bool active, bool clickable);
@@ -91,6 +93,9 @@ class GraphicObjectFactory {
 
  private:
   void applySettings(ScrollBar& bar) const;
+  template <class Window>
+  Window* keepWindow(std::unique_ptr<Window> window, Size size, Point at, GlyphFont* font, GlyphFont* rubyFont,
+                     const TintLayers<std::string_view>& pictures, uint32_t priority);
 
   YgpPluginHost& pictures_;
   Weak<DrawStage> stage_;

@@ -170,6 +170,12 @@ MessageToken MessageTextParser::SkipToControl() {
   return token;
 }
 
+bool MessageTextParser::SkipSign() {
+  if (position_ >= body().size()) return false;
+  ++position_;
+  return true;
+}
+
 int MessageTextParser::ScanToBreak(int32_t tags) {
   constexpr int kPage = 1, kEnd = 2, kQuote = 3, kNumber = 4;
   if (!current_) return -1;

@@ -35,6 +35,8 @@ class MessageTextParser {
   // --- Its pieces. Reaching the end of a page marks the message as read.
   std::string_view body() const { return current_ ? std::string_view(current_->body) : std::string_view(); }
   size_t position() const { return position_; }
+  void Seek(size_t position) { position_ = position; }
+  bool SkipSign();  // goes on behind a tag's first sign, since it has no end. False: there is nothing
   MessageToken NextToken();
   MessageToken SkipToControl();  // passes over characters
   // To the next page or the end, over `tags` tags and records (-1: all). The kind of what it has stopped at: 1 a page,
@@ -81,7 +83,6 @@ class MessageTextParser {
  protected:
   virtual void OnTextChanged() {}  // there is another text, or none
   uint32_t serial() const { return current_ ? current_->serial : 0; }
-  void seek(size_t position) { position_ = position; }
 
  private:
   std::string_view memoryFrom(Address address) const;

@@ -64,7 +64,7 @@ int TextDrawer::DrawNext(bool wholeRun) {
 
 int TextDrawer::SkipAhead(int32_t tags, bool draw) {
   if (!hasText() || (draw && !binding_.target)) return -1;
-  seek(0);
+  Seek(0);
   pen_ = binding_.start;
   const int result = ScanToBreak(tags);
   if (result >= 0 && draw) drawRun(0, position());
@@ -112,7 +112,7 @@ bool TextDrawer::SavePosition() {
 
 bool TextDrawer::RestorePosition() {
   if (!hasText() || savedText_ != serial()) return false;
-  seek(savedPosition_);
+  Seek(savedPosition_);
   return true;
 }
 

@@ -42,6 +42,7 @@ class ChoiceMenu : public ChoiceList {
   int SetDrawList(DrawList* list);  // without choices. 0
   void Clear();                     // the choices
   void SetFont(GlyphFont* font) { font_ = font; }
+  GlyphFont* font() const { return font_.get(); }  // null: none; there can be no choices then
 
   // 0; 1: no draw list, no font or no text; 2: no memory.
   int AddItem(ChoiceItem item);

@@ -251,7 +251,7 @@ int UiWindow::NewLine() {
     linePitch_ = oldPitch;
     return 1;
   }
-  const int32_t step = layout.lineGap + linePitch_;
+  const int32_t step = layout.lineGap + oldPitch;
   movePen(vertical_ ? Point{pen_.x - step, margins_.top + indent_} : Point{margins_.left + indent_, pen_.y + step});
   pageFull_ = !fits(linePitch_);
   return 0;

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "objects/compositor/color_rect_sprite.h"
 #include "objects/compositor/sprite.h"
@@ -15,6 +16,8 @@ namespace vn {
 class UiWindow : public UiWindowBase {
  public:
   explicit UiWindow(YgpPluginHost& pictures) : pictures_(pictures) {}
+
+  std::optional<uint32_t> textColor;  // 0xRRGGBB; none: the font's own
 
   // --- Life. `redraw` begins a new page on a fresh background.
   // A window with a picture and no frame takes the picture's size. 0; 1: no list, no font or no size; 2: no memory, and
@@ -102,6 +105,8 @@ class UiWindow : public UiWindowBase {
   void movePen(Point pen);  // to another line
   void movePenTo(const Rect& box);
   void advancePen(int32_t by);
+  // `target` null: onto the window's picture.
+  void write(GlyphFont& font, std::string_view text, Point place, DibSurface* target = nullptr, Point* end = nullptr);
   Point textPlace() const;
   void writeRuby(Point place, int32_t advance, DibSurface* target);
   void tellSprite(Rect rect);

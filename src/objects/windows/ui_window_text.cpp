@@ -23,6 +23,14 @@ void UiWindow::advancePen(int32_t by) {
   (vertical_ ? pen_.y : pen_.x) += layout.characterGap + by;
 }
 
+void UiWindow::write(GlyphFont& font, std::string_view text, Point place, DibSurface* target, Point* end) {
+  const uint32_t own = std::exchange(font.textColor, textColor.value_or(font.textColor));
+  Rect drawn;
+  font.DrawString(target ? target : &canvas_, place.x, place.y, text, &drawn, end);
+  font.textColor = own;
+  if (!target) tellSprite(drawn);
+}
+
 int UiWindow::PutCharacter(std::string_view& text, DibSurface* target) {
   const WrittenGlyph glyph = writtenGlyphAt(text);
   const bool breaks = breaksBefore(text);
@@ -36,10 +44,8 @@ int UiWindow::PutCharacter(std::string_view& text, DibSurface* target) {
   const bool centred = layout.centreWide && glyph.code > 0xFF;
   Point place = textPlace();
   if (centred) (vertical_ ? place.y : place.x) += (cell - font_->MeasureString(glyph.text).size.width) >> 1;
-  Rect drawn;
   Point end = place;
-  font_->DrawString(target ? target : &canvas_, place.x, place.y, glyph.text, &drawn, &end);
-  if (!target) tellSprite(drawn);
+  write(*font_, glyph.text, place, target, &end);
   const int32_t advance = centred ? cell : along(end) - along(place);
   if (!ruby_.empty()) writeRuby(textPlace(), advance, target);
   advancePen(advance);
@@ -52,9 +58,7 @@ void UiWindow::writeRuby(Point place, int32_t advance, DibSurface* target) {
   const int32_t before = (advance - rubyFont_->MeasureString(text).size.width) / 2;
   const int32_t beside = layout.rubyGap + rubyFont_->height();
   place = vertical_ ? Point{place.x + beside, place.y + before} : Point{place.x + before, place.y - beside};
-  Rect drawn;
-  rubyFont_->DrawString(target ? target : &canvas_, place.x, place.y, text, &drawn);
-  if (!target) tellSprite(drawn);
+  write(*rubyFont_, text, place, target);
 }
 
 int32_t UiWindow::SetContent(const Args& content) {
@@ -103,9 +107,7 @@ int UiWindow::DrawUprightRun(std::string_view text) {
   lastCharacter_ = 0;
   const std::string written = writtenText(text);
   const int32_t width = font_->MeasureString(written).size.width;
-  Rect drawn;
-  font_->DrawString(&canvas_, pen_.x - ((lineHeight_ + width) >> 1), pen_.y, written, &drawn);
-  tellSprite(drawn);
+  write(*font_, written, {pen_.x - ((lineHeight_ + width) >> 1), pen_.y});
   font_->SetFaceName(face);
   font_->SetEscapement(angle);
   advancePen(font_->height());
@@ -117,10 +119,8 @@ void UiWindow::DrawString(std::string_view text, int32_t x, int32_t y) {
   SetPen(x, y);
   startItemRect();
   const Point place = textPlace();
-  Rect drawn;
   Point end = place;
-  font_->DrawString(&canvas_, place.x, place.y, writtenText(text), &drawn, &end);
-  tellSprite(drawn);
+  write(*font_, writtenText(text), place, nullptr, &end);
   lastCharacter_ = 0;
   advancePen(along(end) - along(place));
 }

@@ -16,6 +16,7 @@ namespace vn {
   FAMILY(appCommands)            \
   FAMILY(blitCommands)           \
   FAMILY(canvasCommands)         \
+  FAMILY(choiceMenuCommands)     \
   FAMILY(controlCommands)        \
   FAMILY(controlMakerCommands)   \
   FAMILY(dialogCommands)         \
@@ -26,6 +27,7 @@ namespace vn {
   FAMILY(imagePluginCommands)    \
   FAMILY(inputCommands)          \
   FAMILY(jumpCommands)           \
+  FAMILY(messageCommands)        \
   FAMILY(motionCommands)         \
   FAMILY(pathCommands)           \
   FAMILY(resourceSetCommands)    \
@@ -39,6 +41,7 @@ namespace vn {
   FAMILY(surfaceCommands)        \
   FAMILY(systemServiceCommands)  \
   FAMILY(textCommands)           \
+  FAMILY(textWindowCommands)     \
   FAMILY(transitionCommands)     \
   FAMILY(valueCommands)          \
   FAMILY(variableCommands)
