@@ -635,5 +635,18 @@ TEST_F(WindowTest, EverythingMayDieAtAnyTime) {
   }
 }
 
+TEST_F(WindowTest, LongChoicesEndWithTheirCell) {
+  ChoiceMenu menu(host);
+  menu.Init(place(), 0, 100, {100, 40}, 0, &font);
+  menu.SetBackground(1, 0x102030, 255);
+  menu.highlightMode = 0;
+  ASSERT_EQ(menu.AddItem({.text = sjis("あああああああああああああ")}), 0);
+  const DibSurface& picture = *menu.GetPicture(0);
+  for (int32_t y = 0; y < 40; ++y) {
+    ASSERT_EQ(picture.GetPixel(95, y), 0xFF102030u);   // behind the text of the first cell
+    ASSERT_EQ(picture.GetPixel(105, y), 0xFF102030u);  // before that of the second
+  }
+}
+
 }  // namespace
 }  // namespace vn

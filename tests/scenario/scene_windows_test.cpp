@@ -94,6 +94,33 @@ TEST_F(SceneWindowsTest, TheBarAppearsUnderThePointer) {
   game.read("A");
 }
 
+// Neither who speaks next, nor choices, nor the history.
+TEST_F(SceneWindowsTest, FontsOfATextEndWithIt) {
+  game.settings.config.historyPages = 5;
+  game.scene("A", "[SetFont 40, 0xFF0000, 0x00FF00]あい\n\n【山田】うえ\n\n? お");
+  game.at(200, [&] {
+    for (const GlyphFont* font : {&scene().fonts.message.text, &scene().fonts.panel.text}) {
+      EXPECT_EQ(font->height(), 26);
+      EXPECT_EQ(font->textColor, 0xFFFFFFu);
+      EXPECT_EQ(font->edgeColor, 0u);
+    }
+    game.framesLeft = 0;
+  });
+  game.read("A");
+}
+
+TEST_F(SceneWindowsTest, ChoicesAreAsOpaqueAsTheirPicture) {
+  game.settings.config.windowTint = 0;
+  game.scene("A", "? あ\n? い");
+  game.at(300, [&] {
+    DibSurface* picture = scene().windows.choices().GetPicture(0);
+    ASSERT_TRUE(picture);
+    EXPECT_GT(picture->GetPixel(700, 32) >> 24, 0xC0u);
+    game.framesLeft = 0;
+  });
+  game.read("A");
+}
+
 TEST_F(SceneWindowsTest, WindowsFade) {
   game.scene("A", "あいう\n\n[FadeWindow 0, 320, 1][Wait 500][FadeWindow 1, 0, 1]えお");
   game.at(500, [&] { game.click(); });

@@ -135,5 +135,87 @@ TEST(ScriptLanguage, IncludesSharedNames) {
   EXPECT_THROW(circle.add("A", "a", "include \"again\""), gamekit::ScriptSourceError);
 }
 
+TEST(ScriptLanguage, MakesMessages) {
+  GameFixture game;
+  const auto plain = [&](const std::string& message) {
+    game.run("shared hero = text[40] \"太<郎\"\nconst TOWN = \"港町\"\nshared to = text[200]\nlocal word = TOWN\n" +
+             ("SetMessageText(message(\"" + message + "\"))\nGetPlainMessageText(to)\nretNvsExp = to"));
+    return game.text();
+  };
+  EXPECT_EQ(plain("おはよう、{hero}。$次"), "おはよう、太<郎。");
+  EXPECT_EQ(plain("{TOWN}{word}"), "港町港町");
+  EXPECT_EQ(plain("50%[1] $$5 a&&b {{x} << #\\n次"), "50%[1] $5 a&b {x} < #\r\n次");
+  EXPECT_EQ(plain("#1<8>大<-8>\\n小表ソ"), "#1大\r\n小表ソ");
+  EXPECT_EQ(plain("【{hero}|YMD】「はい」"), "「はい」");
+  EXPECT_EQ(game.game->textDrawer.GetNameField(1), sjis("太<郎"));
+  EXPECT_EQ(game.game->textDrawer.GetNameField(2), "YMD");
+
+  EXPECT_EQ(game.run(R"(
+    shared hero = text[40] "太郎"
+    SetChoiceList(choices("{hero}へ", "100%", "{{100%"))
+    retNvsExp = GetChoiceCount() * 100 + CompareText(GetChoiceText(0), "太郎へ") * 10 + TextLength(GetChoiceText(2))
+  )"),
+            305);
+}
+
+// For each script, and in one place for those of the library.
+TEST(ScriptLanguage, RemembersWhatWasRead) {
+  GameFixture game;
+  game.add("FUNC_LIB", R"(
+    function greet() {
+      SetMessageText(message("やあ"))
+      SkipMessageText(-1, 0)
+      return IsMessageRead()
+    }
+  )");
+  EXPECT_EQ(game.run(R"(
+    local seen = 0
+    local i = 0
+    while i < 2 {
+      SetMessageText(message("一つ"))
+      seen = seen * 2 + IsMessageRead()
+      SkipMessageText(-1, 0)
+      SetMessageText(message("二つ$"))
+      seen = seen * 2 + IsMessageRead()
+      SkipMessageText(-1, 0)
+      SetChoiceList(choices("a", "b"))
+      seen = seen * 2 + WasChoiceTaken(1)
+      SelectChoice(1)
+      seen = seen * 2 + greet()
+      i += 1
+    }
+    retNvsExp = seen
+  )"),
+            15);
+  const std::vector<BlockFlags::Block>& blocks = game.game->scripts.blocks.blocks();
+  ASSERT_EQ(blocks.size(), 2u);
+  EXPECT_EQ(blocks[0].flagsA.size(), 2u);
+  EXPECT_EQ(blocks[0].flagsB.size(), 2u);
+  EXPECT_EQ(blocks[1].name, "FUNC_LIB");
+}
+
+TEST(ScriptLanguage, RefusesBadMessages) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"SetMessageText(message(\"a<b\"))", "is no tag; '<<' is a '<'"},
+      {"SetMessageText(message(\"a{b\"))", "a text of the game stands in {}"},
+      {"SetMessageText(message(\"a{b}\"))", "there is no text 'b'"},
+      {"SetMessageText(message(\"【山田\"))", "the name has no end"},
+      {"SetMessageText(message(\"【山田|0123456789abcdef】\"))", "more than 15 bytes"},
+      {"SetMessageText(message(1))", "'message' takes texts"},
+      {"SetChoiceList(choices())", "1 to 255 choices"},
+      {"function message() { }", "'message' is a command"},
+  };
+  for (const auto& [source, expected] : cases) {
+    gamekit::ScriptProject project;
+    try {
+      project.add("MAIN", "t", source);
+      project.build();
+      ADD_FAILURE() << "no mistake found in: " << source;
+    } catch (const gamekit::ScriptSourceError& error) {
+      EXPECT_NE(std::string(error.what()).find(expected), std::string::npos) << error.what();
+    }
+  }
+}
+
 }  // namespace
 }  // namespace vn

@@ -35,7 +35,7 @@ struct TextWindowTest : testing::Test, PageOwner {
     window.SetMargins({20, 17, 20, 0}, false);
   }
 
-  void BeginPage() override {
+  void ResetFonts() override {
     ++passes;
     font.SetHeight(26);
   }
@@ -141,7 +141,7 @@ TEST_F(TextWindowTest, LinesBreakAsIfThereWereNoCommands) {
   show(sjis("あ") + command('n') + command('n') + sjis("い"));
   EXPECT_TRUE(ink(lineArea(1)).empty());
   EXPECT_FALSE(ink(lineArea(2)).empty());
-  EXPECT_EQ(passes, 6);
+  EXPECT_EQ(passes, 9);
 }
 
 TEST_F(TextWindowTest, IndentsWhatBeginsWithABracket) {

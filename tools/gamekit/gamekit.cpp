@@ -26,6 +26,13 @@ const std::vector<std::string>& Arguments::files(size_t count) const {
   return words_;
 }
 
+std::string commandLine(const std::string& arguments) {
+  std::string program = programName;
+  if (program.find('/') != std::string::npos) program = std::filesystem::weakly_canonical(program).string();
+  if (program.find(' ') != std::string::npos) program = "'" + program + "'";
+  return program + " " + arguments;
+}
+
 Bytes readFile(const std::string& path) {
   std::ifstream file(path, std::ios::binary | std::ios::ate);
   Bytes data(file ? static_cast<size_t>(file.tellg()) : 0);

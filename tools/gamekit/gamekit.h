@@ -22,6 +22,10 @@ class Arguments {
   std::vector<std::string> words_;
 };
 
+// "gamekit ARGUMENTS" as the user can type it anywhere.
+std::string commandLine(const std::string& arguments);
+inline std::string programName = "gamekit";  // as it was started
+
 Bytes readFile(const std::string& path);
 void writeFile(const std::string& path, ByteView data);  // with its folders
 

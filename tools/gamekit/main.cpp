@@ -9,6 +9,7 @@
 // The function of "new" is newGame.
 #define COMMANDS(X) \
   X(anime, "ANIMATION.TXT ANIMATION.YNG", "an animation with its pictures; as NAME.YND it only names them") \
+  X(help, "script | scene | commands", "what scripts and scenes can say, and the commands of scripts") \
   X(layout, "LAYOUT.TXT LAYOUT.GMP", "a screen of pictures and buttons; the pictures lie beside the result") \
   X(newGame, "FOLDER [--title=TITLE]", "a game of one page, to begin with") \
   X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder") \
@@ -35,6 +36,7 @@ constexpr Command kCommands[] = {COMMANDS(ROW)};
 int main(int count, char** words) {
   using namespace vn::gamekit;
   const std::string_view name = count > 1 ? words[1] : "";
+  programName = words[0];
   for (const Command& command : kCommands) {
     if (command.name != name) continue;
     try {

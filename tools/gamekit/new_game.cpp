@@ -11,8 +11,7 @@ namespace vn::gamekit {
 
 namespace {
 
-constexpr char kMain[] = R"(// The game begins here. "gamekit script source SCRIPT" makes it anew after a change.
-FillObject(GetScreenImage(), 40, 60, 90)
+constexpr char kMain[] = R"(FillObject(GetScreenImage(), 40, 60, 90)
 while 1 {
   yield
 }
@@ -48,10 +47,7 @@ void writeGame(const std::string& folder, const NewGame& game) {
 }
 
 // What a newcomer begins with: a page of text, and a question.
-constexpr char kFirstMain[] = R"(// The game begins here. After a change, from the game's folder:
-//   gamekit script source SCRIPT
-//   gamekit scene source SCRIPT
-
+constexpr char kFirstMain[] = R"(
 shared answer  // what was chosen last
 SetNvsVariableLink(0, &answer)
 SetSoundChannelCount(12)
@@ -61,7 +57,7 @@ while answer == 0 and NvsStartFrame(0, 0, 0) == 0 and NvsRunScript(0, "START") =
 end
 )";
 constexpr char kFirstScene[] =
-    R"(// A line of text is a line of text; an empty line ends the page. tools/gamekit/scene.h tells the rest.
+    R"(// A line of text is a line of text; an empty line ends the page. "gamekit help scene" tells the rest.
 
 【だれか】「はじめまして。
 　ここから、あなたの物語がはじまります」
@@ -72,7 +68,9 @@ constexpr char kFirstScene[] =
 
 int newGame(Arguments arguments) {
   NewGame game;
-  game.scripts["MAIN"] = kFirstMain;
+  game.scripts["MAIN"] = "// The game begins here. After a change, from the game's folder:\n//   " +
+                         commandLine("script source SCRIPT") + "\n//   " + commandLine("scene source SCRIPT") +
+                         "\n// What else a script can say:\n//   " + commandLine("help script") + "\n" + kFirstMain;
   game.scenes["START"] = kFirstScene;
   if (const std::string title = arguments.value("--title"); !title.empty())
     game.texts.name = game.texts.title = fromUtf8(title);

@@ -24,6 +24,7 @@ Picture readPng(const Bytes& file) {
   Picture picture;
   if (png_image_begin_read_from_memory(&image, file.data(), file.size())) {
     image.format = PNG_FORMAT_BGRA;
+    image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // what says nothing else is no linear light
     picture.width = static_cast<int32_t>(image.width);
     picture.height = static_cast<int32_t>(image.height);
     if (image.width <= kLargestSide && image.height <= kLargestSide) {
@@ -46,6 +47,9 @@ Picture readBitmap(const Bytes& file) {
   ConvertDibRectTo32(
       {reinterpret_cast<uint8_t*>(picture.pixels.data()), picture.width * 4, picture.width, picture.height},
       image.view(), {0, 0});
+  // Most programs leave the fourth byte of each pixel empty.
+  if (std::all_of(picture.pixels.begin(), picture.pixels.end(), [](uint32_t pixel) { return pixel >> 24 == 0; }))
+    for (uint32_t& pixel : picture.pixels) pixel |= 0xFF000000;
   return picture;
 }
 

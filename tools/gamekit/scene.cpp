@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "gamekit/reference.h"
 #include "gamekit/script_code.h"
 #include "scenario/nvs/scene_operation_names.h"
 #include "scenario/nvs/scene_state.h"
@@ -253,6 +254,8 @@ class SceneMaker {
     const std::optional<uint32_t> operation = findOperation(name);
     if (!operation || name.empty()) place_.fail("there is no command '" + name + "'");
     const Expression call = parseExpression(place_, name + "(" + rest + ")");
+    if (const CommandUse* use = sceneUse(name); use && call.parts.size() > use->most)
+      place_.fail("the command is " + use->text);
     if (*operation == kEndPage) message_ = page_ = false;
     command(*operation, [&] {
       code_.u8(static_cast<uint8_t>(call.parts.size()));

@@ -1,5 +1,7 @@
 #include "gamekit/script.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "gamekit/script_code.h"
 
@@ -21,6 +23,12 @@ void writeName(ByteWriter& to, const std::string& name) {
   if (name.size() > 254) throw std::runtime_error("a name has more than 254 bytes: " + name.substr(0, 20) + "...");
   to.u8(static_cast<uint8_t>(name.size() + 1));
   to.zeroText(name);
+}
+
+void writeFlags(ByteWriter& to, const std::string& name, const ScriptSource& source, const CodeMaker& code) {
+  writeName(to, name);
+  to.u16(static_cast<uint16_t>(std::max(source.flagsA, code.messages())));
+  to.u16(static_cast<uint16_t>(std::max(source.flagsB, code.choices())));
 }
 
 void writeLinks(ByteWriter& to, const std::vector<std::pair<uint32_t, uint32_t>>& links) {
@@ -133,39 +141,43 @@ std::map<std::string, Bytes> ScriptProject::build() {
   if (!shared.variables.empty()) files["USER_VAR.SOB"] = variableFile(shared);
   if (!shared.speakers.empty()) files["VOICEINF.DAT"] = voiceFile(shared.speakers);
 
-  // The library first: all others call it by the places of its functions.
+  // The library first: all others call it by the places of its functions. Its flags come last, where the messages of
+  // all scripts have theirs.
+  ByteWriter blocks, libraryBlock;
+  uint16_t count = 0;
+  bool anyFlags = false;
   for (const auto& [name, source] : parts_->sources)
     if (name == kLibraryName) {
-      CodeMaker code(parts_->names);
+      CodeMaker code(parts_->names, kEverybody);
       const std::map<std::string, LibraryFunction> functions = code.addLibrary(source);
       files[name + ".SOB"] = scriptFile("SOB2", name, code.finish());
       parts_->library = functions;
+      if (code.messages() + code.choices() == 0) continue;
+      writeFlags(libraryBlock, name, source, code);
+      anyFlags = true;
     }
-  ByteWriter blocks;
-  uint16_t count = 0;
-  bool anyFlags = false;
   for (const auto& [name, source] : parts_->sources) {
     anyFlags |= source.hasFlags;
     if (name == kLibraryName) continue;
-    CodeMaker code(parts_->names);
+    CodeMaker code(parts_->names, kItself);
     code.addScript(source);
     files[name + ".SOB"] = scriptFile("SOB0", name, code.finish());
-    writeName(blocks, name);
-    blocks.u16(static_cast<uint16_t>(source.flagsA));
-    blocks.u16(static_cast<uint16_t>(source.flagsB));
+    writeFlags(blocks, name, source, code);
+    anyFlags |= code.messages() + code.choices() > 0;
     ++count;
   }
   if (anyFlags) {
     ByteWriter list;
-    list.u16(count);
+    list.u16(static_cast<uint16_t>(count + (libraryBlock.position() > 0)));
     list.bytes(blocks.data());
+    list.bytes(libraryBlock.data());
     files["SOB_INIT.DAT"] = list.take();
   }
   return files;
 }
 
 ScriptCode ScriptProject::compileStatements(const std::string& fileName, int line, const std::string& text) {
-  CodeMaker code(parts_->names);
+  CodeMaker code(parts_->names, kNobody);
   code.addScript(parseScript({fileName, line}, text, parts_->shared, parts_->readInclude));
   return code.finish();
 }
@@ -175,7 +187,7 @@ ScriptCode ScriptProject::compileExpression(const std::string& fileName, int lin
 }
 
 ScriptCode ScriptProject::compileExpression(const Expression& expression) {
-  CodeMaker code(parts_->names);
+  CodeMaker code(parts_->names, kNobody);
   code.addExpression(expression);
   return code.finish();
 }

@@ -1,33 +1,5 @@
-// Makes the script files of a game from readable sources. A source is UTF-8; a statement ends with its line.
-//
-//   include "names.txt"               inserts another source: shared names
-//   const TITLE_MUSIC = 3             a number with a name
-//   save gold = 100                   variable of all scripts, kept in save slots; `system`: kept for all games;
-//   save prices[3] = 5, 10, 20        `shared`: forgotten at the end. An array of words
-//   save hero = text[40] "太郎"        a text of at most 39 bytes
-//   local i                           a variable of this script alone
-//
-//   i = 0
-//   while i < 3 {                     also: if ... { } else if ... { } else { }, break, continue
-//     gold += prices[i] * 2           + - * / % mod & | ^ ~ << >> == != < <= > >= and or not
-//     i += 1
-//   }
-//   FormatText(line, "%d yen", gold)  a command by its name, with or without "Cmd"; its result is a value. Arguments
-//                                     that it does not need may be left out at the end
-//   StoreVariable(&gold)              the address of a variable. Texts and arrays stand for their address
-//   greet(hero, 3)                    a function
-//   yield                             lets one frame pass
-//   call "EVENT1"                     runs another script and goes on; `jump` goes there for good; `end` ends the game
-//   again: goto again                 labels
-//
-//   function greet(name, times) {     functions of FUNC_LIB are there for all scripts, others for their own
-//     local left = times
-//     return left + 1
-//   }
-//   flags 200, 10                     sizes of the two flag sets that are kept for this script
-//   speaker "山田", "？？？", "YMD"     a voice group: name, name before the first word, beginnings of its voice files
-//
-// 1.5 is a single-precision number, 1.5d a double that takes two argument words.
+// Makes the script files of a game from readable sources. What those can say stands in script_reference.h, which
+// "gamekit help script" prints.
 #pragma once
 
 #include <array>

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "gamekit/reference.h"
 #include "platform/encoding.h"
 #include "scenario/vm/command_names.h"
 #include "scenario/vm/operations.h"
@@ -71,6 +72,11 @@ uint32_t calculate(const Expression& expression, uint32_t a, uint32_t b) {
     default:
       return a != b;
   }
+}
+
+// These stand for the address of a record, and look like functions.
+bool isTextRecord(const Expression& expression) {
+  return expression.kind == Expression::kCall && (expression.text == "message" || expression.text == "choices");
 }
 
 // Scripts name a command with or without its "Cmd".
@@ -169,6 +175,7 @@ std::optional<CodeMaker::Operand> CodeMaker::constant(const Expression& expressi
     if (isNew) found->second = newLabel();
     return address(found->second);
   }
+  if (isTextRecord(expression)) return textRecord(expression);
   const bool isAddress = expression.kind == Expression::kAddress;
   const Expression& name = isAddress ? expression.parts[0] : expression;
   if (name.kind != Expression::kName) return std::nullopt;
@@ -186,7 +193,49 @@ std::optional<CodeMaker::Operand> CodeMaker::constant(const Expression& expressi
   return std::nullopt;
 }
 
+CodeMaker::Operand CodeMaker::textRecord(const Expression& call) {
+  const SourcePlace& place = call.place;
+  std::vector<std::string> texts;
+  std::string key = place.file + ":" + std::to_string(place.line) + call.text;
+  for (const Expression& each : call.parts) {
+    if (each.kind != Expression::kText) place.fail("'" + call.text + "' takes texts; a variable in one is {NAME}");
+    texts.push_back(each.text);
+    key += '\0' + each.text;
+  }
+  const auto [known, isNew] = recordLabels_.try_emplace(key, 0);
+  if (!isNew) return address(known->second);
+  known->second = newLabel();
+
+  const bool isMessage = call.text == "message", marked = markOwner_ != kNobody;
+  if (isMessage && texts.size() != 1) place.fail("'message' takes one text");
+  uint32_t& count = isMessage ? messages_ : choices_;
+  const uint32_t first = count;
+  if (marked) count += static_cast<uint32_t>(texts.size());
+  if (count > 0xFFFF) place.fail("a script has at most 65535 messages, and as many choices");
+  // Nobody remembers a message whose number is beyond all flags.
+  const TextMark mark{markOwner_, static_cast<uint16_t>(marked ? first : 0xFFFF)};
+  TextRecord made = isMessage ? messageRecord(place, texts[0], mark) : choiceRecord(place, texts, mark);
+
+  Record record{known->second, std::move(made.bytes), {}};
+  for (const TextRecord::Insertion& insertion : made.insertions) {
+    std::optional<Operand> text = constant(insertion.text);
+    const bool variable = !text;
+    if (variable) {
+      Expression pointer{Expression::kAddress, place};
+      pointer.parts.push_back(insertion.text);
+      text = constant(pointer);
+    }
+    if (!text || text->link == Operand::kNumber)
+      place.fail("there is no text '" + insertion.text.text + "' that is still there when this is shown");
+    record.bytes[insertion.at + 1] = variable;
+    record.addresses.emplace_back(insertion.at + 2, *text);
+  }
+  records_.push_back(std::move(record));
+  return address(known->second);
+}
+
 bool CodeMaker::callsFunction(const Expression& expression) const {
+  if (isTextRecord(expression)) return false;
   if (expression.kind == Expression::kCall && findCommand(expression.text) < 0) return true;
   return std::any_of(expression.parts.begin(), expression.parts.end(), [&](const auto& e) { return callsFunction(e); });
 }
@@ -310,6 +359,10 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
     emit(kPop, {address(label, waiting.back())});
     pushed_ -= 4;
   }
+  std::string_view name = kCommandNames[command];
+  if (name.starts_with("Cmd")) name.remove_prefix(3);
+  if (const CommandUse* use = commandUse(name); use && (arguments.size() < use->fewest || arguments.size() > use->most))
+    call.place.fail("the command is " + use->text);
   const Operand first = arguments.empty() ? number(0) : address(label);
   // Commands read on: what the script leaves out at the end is absent, not the words of another command.
   constexpr uint32_t kAbsent = 65535;
@@ -530,7 +583,8 @@ void CodeMaker::function(const Function& function) {
 
 void CodeMaker::addFunctions(const std::vector<FunctionSource>& sources) {
   for (const FunctionSource& each : sources) {
-    if (findCommand(each.name) >= 0) each.place.fail("'" + each.name + "' is a command");
+    const Expression call{Expression::kCall, each.place, each.name};
+    if (findCommand(each.name) >= 0 || isTextRecord(call)) each.place.fail("'" + each.name + "' is a command");
     if (!functions_.try_emplace(each.name, Function{&each, newLabel()}).second)
       each.place.fail("there is a second function '" + each.name + "'");
   }
@@ -563,7 +617,7 @@ void CodeMaker::addExpression(const Expression& expression) {
   emit(kReturn);
 }
 
-// The operations, then words of data, then texts.
+// The operations, then words of data, then texts, then messages and choices.
 ScriptCode CodeMaker::finish() {
   ScriptCode result;
   result.operationBytes = static_cast<uint32_t>(words_.size()) * 4;
@@ -573,20 +627,26 @@ ScriptCode CodeMaker::finish() {
   }
   ByteWriter texts;
   const auto textsBegin = static_cast<uint32_t>(words_.size()) * 4;
+  const auto end = [&] { return textsBegin + static_cast<uint32_t>(texts.position()); };
   for (const auto& [text, label] : texts_) {
-    labels_[label] = textsBegin + static_cast<uint32_t>(texts.position());
+    labels_[label] = end();
     texts.zeroText(text);
+  }
+  const auto link = [&](uint32_t at, const Operand& operand) {
+    const uint32_t value = operand.link == Operand::kLocal
+                               ? static_cast<uint32_t>(labels_[operand.value]) + operand.offset
+                               : operand.value;
+    result.links[operand.link].emplace_back(at, value);
+  };
+  for (const Record& record : records_) {
+    labels_[record.label] = end();
+    for (const auto& [at, operand] : record.addresses) link(end() + at, operand);
+    texts.bytes(record.bytes);
   }
   ByteWriter code;
   for (const Operand& word : words_) {
-    if (word.link == Operand::kNumber) {
-      code.u32(word.value);
-      continue;
-    }
-    const uint32_t value =
-        word.link == Operand::kLocal ? static_cast<uint32_t>(labels_[word.value]) + word.offset : word.value;
-    result.links[word.link].emplace_back(static_cast<uint32_t>(code.position()), value);
-    code.u32(0);
+    if (word.link != Operand::kNumber) link(static_cast<uint32_t>(code.position()), word);
+    code.u32(word.link == Operand::kNumber ? word.value : 0);
   }
   code.bytes(texts.data());
   result.code = code.take();

@@ -7,6 +7,7 @@
 
 #include "gamekit/script.h"
 #include "gamekit/script_syntax.h"
+#include "gamekit/text_records.h"
 
 namespace vn::gamekit {
 
@@ -29,13 +30,16 @@ std::optional<uint32_t> constantNumber(const Expression& expression, const Share
 
 class CodeMaker {
  public:
-  explicit CodeMaker(const ScriptNames& names) : names_(names) {}
+  // `markOwner`: whose flags remember the messages and choices in this code, as in TextMark.
+  CodeMaker(const ScriptNames& names, uint8_t markOwner) : names_(names), markOwner_(markOwner) {}
 
   void addScript(const ScriptSource& source);
   // Functions alone; where each stands.
   std::map<std::string, LibraryFunction> addLibrary(const ScriptSource& source);
   void addExpression(const Expression& expression);  // its value goes to "retNvsExp"
   ScriptCode finish();
+  uint32_t messages() const { return messages_; }  // that have flags
+  uint32_t choices() const { return choices_; }
 
  private:
   // A word of the code: a number, or an address that a link table gives.
@@ -57,6 +61,11 @@ class CodeMaker {
   struct Loop {
     uint32_t next, end;
   };
+  struct Record {
+    uint32_t label;
+    Bytes bytes;
+    std::vector<std::pair<uint32_t, Operand>> addresses;  // and where they stand
+  };
 
   static Operand number(uint32_t value) { return {Operand::kNumber, value}; }
   static Operand address(uint32_t label, uint32_t offset = 0) { return {Operand::kLocal, label, offset}; }
@@ -68,6 +77,7 @@ class CodeMaker {
   const Local* findLocal(const std::string& name) const;
   uint32_t stackSlot(const Local& local) const;  // as a distance from the top of the stack
   std::optional<Operand> constant(const Expression& expression);
+  Operand textRecord(const Expression& call);  // of message("...") and choices("...")
   bool callsFunction(const Expression& expression) const;
   Operand operand(const Expression& expression);
   std::pair<Operand, Operand> operands(const Expression& first, const Expression& second);
@@ -88,6 +98,10 @@ class CodeMaker {
   void declareLocal(const Statement& statement);
 
   const ScriptNames& names_;
+  const uint8_t markOwner_;
+  uint32_t messages_ = 0, choices_ = 0;
+  std::vector<Record> records_;
+  std::map<std::string, uint32_t> recordLabels_;  // by place and text
   std::vector<Operand> words_;
   std::vector<int64_t> labels_;  // byte offsets; -1 while unknown
   std::vector<std::pair<uint32_t, std::vector<Operand>>> data_;

@@ -34,7 +34,7 @@ void drawPane(Painter& painter, float left, float top, float right, float bottom
 Picture drawMessageWindow() {
   constexpr Size kSize{870, 138};
   Painter painter(kSize);
-  drawPane(painter, 6, 1, kSize.width - 6, kSize.height - 8, 14);
+  drawPane(painter, 6, 1, kSize.width - 6, kSize.height - 2, 14);  // has room for four lines
   return painter.picture();
 }
 

@@ -93,4 +93,19 @@ void OutlineMono(Glyph& glyph, int32_t radius) {
   spread(glyph, radius, [](uint8_t s, uint8_t d, int32_t) -> uint8_t { return s | d ? 255 : 0; });
 }
 
+void CropGlyph(Glyph& glyph, const Rect& area) {
+  const Rect kept = Rect::at(glyph.origin.x, glyph.origin.y, glyph.width, glyph.height).intersected(area);
+  if (kept.empty()) {
+    glyph = {glyph.origin, glyph.advance};
+    return;
+  }
+  const auto width = static_cast<int32_t>(kept.width()), height = static_cast<int32_t>(kept.height());
+  std::vector<uint8_t> coverage;
+  for (int32_t y = 0; y < height; ++y) {
+    const auto row = glyph.coverage.begin() + size_t(kept.top - glyph.origin.y + y) * glyph.width;
+    coverage.insert(coverage.end(), row + (kept.left - glyph.origin.x), row + (kept.right - glyph.origin.x));
+  }
+  glyph = {{kept.left, kept.top}, glyph.advance, width, height, std::move(coverage)};
+}
+
 }  // namespace vn

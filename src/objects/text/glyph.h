@@ -38,4 +38,7 @@ void OutlineMono(Glyph& glyph, int32_t radius);
 // 65536 / the sum of a disc's weights: what makes a soft outline of strength 256 as dark as the glyph.
 int32_t EdgeNormaliser(int32_t radius);
 
+// Keeps what lies in `area`, as seen from the pen position.
+void CropGlyph(Glyph& glyph, const Rect& area);
+
 }  // namespace vn

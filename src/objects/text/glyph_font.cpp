@@ -10,6 +10,7 @@ namespace vn {
 namespace {
 
 constexpr int32_t kDownwards = 2700;  // the escapement of vertical text
+constexpr uint16_t kDash = 0x815C;
 
 bool verticalForms(const std::string& face) { return face.starts_with('@'); }
 
@@ -98,6 +99,11 @@ SharedGlyph GlyphFont::rasterise(uint16_t code, bool outlined) {
   glyph->advance = turned(advanceOf(code), 0);
   if (outlined && glyphFormat_ == kHardGlyphs) OutlineMono(*glyph, outline_.radius);
   if (outlined && glyphFormat_ != kHardGlyphs) OutlineGrey(*glyph, outline_);
+  // Two dashes are one line, so the outline of the second must not lie over the first.
+  if (outlined && code == kDash) {
+    if (escapement() == 0) CropGlyph(*glyph, {0, INT32_MIN, glyph->advance.x, INT32_MAX});
+    if (escapement() == kDownwards) CropGlyph(*glyph, {INT32_MIN, 0, INT32_MAX, glyph->advance.y});
+  }
   return glyph;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "objects/text/text_scan.h"
+#include "platform/log.h"
 
 namespace vn {
 
@@ -64,6 +65,9 @@ int ChoiceMenu::AddItem(ChoiceItem item) {
     return 2;
   }
   drawList_->Insert(&rows_.back()->sprite, priority_, GetTag());
+  const std::string text = writtenText(items().back().text);
+  if (textArea_.left + textOffset_.x + font_->MeasureString(text).size.width > cellSize().width - textArea_.right)
+    logWarning("A choice is longer than its cell: " + text);
   showCaps(true);
   measure();
   layOut({left_, centreY_ - height_ / 2});
@@ -126,6 +130,11 @@ void ChoiceMenu::drawText(int32_t index) {
                           : before      ? ChoiceLook::kChosenBefore
                                         : ChoiceLook::kNormal;
   const std::string text = writtenText(item.text);
+  // A text that is too long ends with its cell, not in the next one.
+  const int32_t room = size.width - textArea_.right;
+  const bool tooLong = room > 0 && textArea_.left + textOffset_.x + font_->MeasureString(text).size.width > room;
+  DibSurface part;
+  if (tooLong) part.Create(room, size.height, 32, kPlainSurface);
   const uint32_t color = font_->textColor, top = font_->gradientTop(), bottom = font_->gradientBottom();
   const bool gradient = font_->gradientOn();
   for (int32_t cell = 0; cell < count; ++cell) {
@@ -134,8 +143,11 @@ void ChoiceMenu::drawText(int32_t index) {
     font_->textColor = ink.color;
     if (gradient) font_->SetGradient(true, ink.top, ink.bottom);
     const Point shift = shown.pressed && cell == 2 ? pressedOffset_ : Point();
-    font_->DrawString(&picture, cell * size.width + textArea_.left + textOffset_.x + shift.x,
-                      textArea_.top + textOffset_.y + shift.y, text);
+    const Point place{textArea_.left + textOffset_.x + shift.x, textArea_.top + textOffset_.y + shift.y};
+    const Rect area = Rect::at(cell * size.width, 0, room, size.height);
+    if (tooLong) part.Blt(&picture, 0, 0, &area);
+    font_->DrawString(tooLong ? &part : &picture, place.x + (tooLong ? 0 : area.left), place.y, text);
+    if (tooLong) picture.Blt(&part, area.left, 0);
   }
   font_->textColor = color;
   if (gradient) font_->SetGradient(true, top, bottom);

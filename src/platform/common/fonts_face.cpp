@@ -103,7 +103,7 @@ class Face : public FontFace {
     if (FT_Load_Glyph(face, found.glyph, FT_LOAD_NO_BITMAP | hints) || face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) {
       return false;
     }
-    place(face->glyph->outline, found, character > 0xFF);
+    place(face->glyph->outline, found, character);
     return draw(face->glyph->outline, levels, out);
   }
 
@@ -168,7 +168,9 @@ class Face : public FontFace {
   }
 
   // Slants, fits and turns a glyph that stands at the origin.
-  void place(FT_Outline& outline, const Found& found, bool wide) const {
+  void place(FT_Outline& outline, const Found& found, uint16_t character) const {
+    constexpr uint16_t kDash = 0x815C;
+    const bool wide = character > 0xFF;
     if (options_.slanted) {
       const FT_Matrix slant{0x10000, 0x0366A, 0, 0x10000};  // 12 degrees
       FT_Outline_Transform(&outline, &slant);
@@ -193,10 +195,21 @@ class Face : public FontFace {
       FT_Outline_Transform(&outline, &left);
       FT_Outline_Translate(&outline, ascent * 64, (ascent - height) * 64);
     }
+    if (character == kDash) fill(outline, cell);
     if (options_.angle) {
       const FT_Matrix matrix = turn(options_.angle);
       FT_Outline_Transform(&outline, &matrix);
     }
+  }
+
+  // Dashes of which two follow each other are one long line.
+  static void fill(FT_Outline& outline, FT_Pos length) {
+    FT_BBox box;
+    FT_Outline_Get_CBox(&outline, &box);
+    if (box.xMax <= box.xMin) return;
+    const FT_Matrix stretch{FT_DivFix(length, box.xMax - box.xMin), 0, 0, 0x10000};
+    FT_Outline_Translate(&outline, -box.xMin, 0);
+    FT_Outline_Transform(&outline, &stretch);
   }
 
   bool draw(FT_Outline& outline, GlyphLevels levels, FaceGlyph& out) const {

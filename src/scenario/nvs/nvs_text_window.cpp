@@ -109,11 +109,12 @@ void NvsTextWindow::layOut(const Text& text, bool newPage) {
 void NvsTextWindow::write(const Text& text, DibSurface& target) {
   pass_ = Pass::kWrite;
   walk(text, target);
+  owner_.ResetFonts();
 }
 
 void NvsTextWindow::walk(const Text& text, DibSurface& target) {
   target_ = &target;
-  owner_.BeginPage();
+  owner_.ResetFonts();
   Refresh();
   ClearIndent();
   lastCharacter_ = 0;
@@ -207,6 +208,7 @@ int32_t NvsTextWindow::depth() const {
 Size NvsTextWindow::Measure(std::string_view text) {
   CarriageReturn(false);
   layOut(Text(text), true);
+  owner_.ResetFonts();
   if (written_ == 0) return {};
   int32_t length = 0;
   for (const Line& line : lines_) length = std::max(length, line.end);

@@ -22,7 +22,7 @@ namespace vn {
 class PageOwner {
  public:
   virtual ~PageOwner() = default;
-  virtual void BeginPage() = 0;  // before each pass over a page: the fonts are the player's again
+  virtual void ResetFonts() = 0;  // before and after a page is written: they are the player's again
   // The command whose record begins `text`, which is moved to what follows it. Above 0: the page ends there.
   virtual int RunDeferred(std::string_view& text) = 0;
 };

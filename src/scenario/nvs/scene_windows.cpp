@@ -103,6 +103,7 @@ void SceneWindows::createChoices(DrawList& list) {
   choices_ = std::make_unique<ChoiceMenu>(scene_.game.images);
   ChoiceMenu& menu = *choices_;
   menu.Init({&list, kPriority}, kLeft, kMiddle, kCell, kGap, &scene_.fonts.message.text);
+  menu.SetBackground(1, 0, 255);
   menu.LoadImages({.count = 3, .pressed = true}, {.choice = frame("SYS\\MS_SEL.YMG")});
   menu.inks[static_cast<int>(ChoiceLook::kChosenBefore)].color = 0xD2AFCB;
   menu.SetTextArea({8, 8, 8, 10}, {18, 11});
@@ -114,7 +115,7 @@ void SceneWindows::createChoices(DrawList& list) {
 // --- What the windows ask of the scene.
 
 NvsTextWindow& SceneWindows::current() { return scene_.fonts.panelInUse ? *panel_ : *message_; }
-void SceneWindows::BeginPage() { scene_.fonts.ResetFonts(); }
+void SceneWindows::ResetFonts() { scene_.fonts.ResetFonts(); }
 int SceneWindows::RunDeferred(std::string_view& text) { return scene_.interpreter.RunDeferred(text); }
 
 // --- The player's settings.

@@ -47,7 +47,7 @@ class SceneWindows : public PageOwner {
   void createPanel(DrawList& list);
   void createChoices(DrawList& list);
 
-  void BeginPage() override;
+  void ResetFonts() override;
   int RunDeferred(std::string_view& text) override;
 
   NvsScene& scene_;

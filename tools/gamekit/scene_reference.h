@@ -1,0 +1,104 @@
+// What scene sources can say, as "gamekit help scene" prints it. reference.h reads from it what commands take.
+#pragma once
+
+namespace vn::gamekit {
+
+inline constexpr char kSceneReference[] = R"help(A scene is a text in UTF-8, and a line of it is a line of it:
+
+  【山田】                          who speaks, and 【山田|YMD_0001】 with the voice VOICE/YMD_0001.OGG
+  「おはよう。
+  　今日は{晴天|せいてん}だ」          ruby over a part of the text
+                                    an empty line ends the page
+  所持金は[PrintNumber gold]円だ。     commands stand in brackets, in the text or in lines of their own
+
+  どちらへ行く？
+  ? 右 -> right                      choices; the label is where it goes on. The variable `answer` of the scripts
+  ? 左                               must be linked to the scene: SetNvsVariableLink(0, &answer)
+  *right                            a label
+  // nobody reads this
+
+  [if gold > 100]                   in lines of their own, and so are [else] and [end]
+  [script gold -= 100]              statements of a script, also over several lines
+
+"\[", "\{", "\?" and so on are the signs themselves. A page has four lines.
+
+Most scenes live on these:
+
+  [CrossToImage "CG/SEA.YMG", 1000]       another background and no people, within a second; also CrossToBlack 1000
+  [TransToImage "CG/SEA.YMG", 20, 1000]   the same in one of 87 patterns, 0 to 86
+  [WaitTransition 1]                      until it is there; 1: a click ends it
+  [SpCfade 0, "CG/HARU.YMG", 1, 300]      person 0 (to 4) in the middle, 1 to the left, 2 to the right; "" goes
+  [PlayBgm 3, 1000, 1]                    BGM/BGM03.OGG, faded in, over and over; 0 ends the music
+  [PlaySound "SE/BELL.OGG", 0]            on channel 0 to 3; StopSound 0
+  [FadeWindow 0, 250]                     the picture alone; the next page brings the window back
+  [Wait 500] [WaitFixed 500]              a click ends the first
+  [SetFont 40, 0xFF8080] [SetFont 0, -1]  the text that follows: size and colour; as usual
+  [MarkChoice 0]                          the first of the next choices cannot be taken
+  [Jump "right"] [Jump _, "SEA"]          to a label, to another scene; Call comes back with [Return]
+
+All but SetFont do their work before the page appears in which they stand. Backgrounds fill the whole screen; pictures
+of people carry the place of their left top corner when they stand in the middle (gamekit picture --offset).
+
+Arguments are what scripts write; _ leaves one out, and so does the end. What is left out is 0 or as usual. `page` is 0
+for what is seen and 1 for what comes next, `time` is in milliseconds, and a `skip` of 1 lets the player end a wait.
+
+Text
+  PrintNumber(number), PrintText(text), SetSpeaker(name, voice), SetSceneTitle(title), SetFont(size, color, edge, face)
+  WindowStep(): a line end. EndPage(), TextWaitMark(), InsertText(ruby): over what stands since the mark
+  ShowWindow(on, 0), CloseWindow(0), ShowMessageWindow(on), FadeWindow(on, time, bar), LogText(), MessageId(number)
+Where it goes on
+  Call(label, scene), Jump(label, scene), Return(), LoadScript(scene), UnloadScript(), Nop()
+  BranchUnless(place), BranchIf(place): [if] writes them
+  Choice(0, a, b, c, d, e, f, g, h, flag), WaitChoice(), MarkChoice(index): "?" writes the first two
+  Wait(time), WaitFixed(time)
+Backgrounds
+  SetBgImage(picture, page), SetBgColor(color, page), SetBgColorValue(color, page), SetBgPosition(x, y, page)
+  BgFilter(mode, mirrorX, mirrorY, band, page): 1 grey, 2 brown, 3 inverted, 4 dark. BgBlur(radius, page)
+  SetBgViewRect(x, y, width, height, page), BgOverlay(page, groups, second), BgOverlayOff(page): people become part of it
+  BgZoom(factor, x, y, time, acceleration, page), BgZoomNow(factor, x, y, page): "1.5" about x, y
+  BgRot(angle, scale, x, y, time, acceleration, page), BgRotNow(angle, scale, x, y, page)
+  BgPanime(motion, time, copy, composed, overlay, page, slot), BgPanimeNow(motion, page)
+  BgBlurA(x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, smooth, page)
+  BgBlurB(x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
+  BgBlurC(picture, x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
+  BgBlurExA(points, spline, time, opacity, acceleration, smooth, page)
+  BgBlurExB(points, spline, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
+  BgBlurExC(picture, points, spline, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
+  BgBlurNow(x, y, scale, angle, page), BgHazeRast(variant, amplitude, length, period, page, target, first, second, flag)
+  BgLoop(direction, period, target, page), BgCross(period, target, mode, swap), WaitBgEffect(page, skip), StopBgEffect(page)
+  BgAnime(file, frame, page), BgMovie(file, value, page), BgAnimeStop(page), BgAnimeStep(page), BgAnimeHold(page)
+  WaitBgAnime(page), WaitBgAnimeSkip(page, skip)
+People. `group` 1 stands in front of 0, and 0 in front of 2
+  SpCfade(person, picture, place, time, depth, page, group), SetSprite(person, picture, place, 0, depth, group)
+  SpChange(person, picture, motion, mode, time, depth, both, page, group), SpriteCross(person, picture, place, time, depth, group)
+  SpPanime(person, motion, time, page, group, loop), SpPanimeNow(person, motion, page, group)
+  SpPartsFile(person, number, loop, page, group), MoveSprite(person, x, y, page, group)
+  SpriteFilter(person, mode, mirrorX, mirrorY, page, group), SpriteBlur(person, radius, page, group)
+  SpritePreset(person, place, outside, page, group), SpriteLowest(person, page, group), SpriteHighest(person, page, group)
+  WaitSpriteEffect(person, page, group, skip), StopSpriteEffect(person, page, group, atOnce)
+  ClearLayerPage(page, group), LayersCross(time, rule, width, group), ResetLayers(): the next page becomes as the shown one
+  SpriteFlag(on): the background tints them. SpriteValueA(mode): filters every new picture. SpriteValueB(behind)
+  ReleaseImage(picture)
+From page to page
+  Cross(time), CrossToBlack(time), CrossToWhite(time), CrossToImage(picture, time, filter, mirrorX, mirrorY, band)
+  Rule(number, time, width), RuleToImage(picture, number, time, width, filter, mirrorX, mirrorY, band): by SYS/RULEnnn.YMG
+  Trans(pattern, time, keep), TransToImage(picture, pattern, time, keep, filter, mirrorX, mirrorY, band)
+  NamedTransition(which, time, a, b, c): 0 zoom, 1 wave, 2 mosaic, 3 and 4 turning, 5 light, 6 blur
+  Scroll(time, direction, mode, value), Ripple(time, a, b, c, d, e, f), RuleFlipH(on), RuleFlipV(on)
+  WaitTransition(skip), FinishTransition()
+  FadeToColor(time, color): a flash. FadeThroughColor(picture, time, color)
+Shaking, weather and other effects
+  Quake(x, y, time, decay, shown, next, wait, mode), QuakeAt(x, y, cycles, time, decay, shown, next, wait, mode)
+  QuakeTransition(x, y, time, decay, a, b), QuakeTransitionAt(x, y, cycles, time, decay, a, b)
+  WaitQuake(page, skip), StopQuake(page)
+  Weather(slot, which, count, scatter, speed, shown, next), Noise(slot, opacity, shown, next)
+  SpMovie(file, slot, page, front, x, y, priority), SpParts(file, depth, page, slot, shown, next, loop)
+  EffectSlotControl(slot, a, b), StopEffectSlot(slot, atOnce), WaitEffectSlot(slot, skip)
+Sound
+  PlayBgm(number, time, loop), WaitBgm(skip), WaitBgmAndStop(skip)
+  PlaySound(file, channel, stream, loop), FadeInSound(file, time, channel, loop), FadeOutSound(time, channel)
+  StopSound(channel), UnloadSounds(), WaitSoundFade(channel, stop, stopThen, skip), WaitSoundEnd(channel, stop, skip)
+  PlayVoice(name, loop)
+)help";
+
+}  // namespace vn::gamekit

@@ -1,0 +1,109 @@
+// What script sources can say, as "gamekit help script" prints it. Tests compile its examples.
+#pragma once
+
+namespace vn::gamekit {
+
+inline constexpr char kScriptReference[] = R"help(A script is a text in UTF-8; a statement ends with its line. MAIN.script is started first.
+
+  include "names.txt"               inserts another source: shared names
+  const TITLE_MUSIC = 3             a number or a text with a name
+  save gold = 100                   variable of all scripts, kept in save slots; `system`: kept for all games;
+  save prices[3] = 5, 10, 20        `shared`: forgotten at the end. An array of words
+  save hero = text[40] "太郎"        a text of at most 39 bytes
+  local i                           a variable of this script alone
+
+  i = 0
+  while i < 3 {                     also: if ... { } else if ... { } else { }, break, continue
+    gold += prices[i] * 2           + - * / % mod & | ^ ~ << >> == != < <= > >= and or not
+    i += 1
+  }
+  FormatText(hero, "%d yen", gold)  a command: gamekit help commands. Its result is a value
+  StoreVariable(&gold)              the address of a variable. Texts and arrays stand for their address
+  greet(hero, 3)                    a function
+  yield                             lets one frame pass: the player sees what has changed
+  call "EVENT1"                     runs another script and goes on; `jump` goes there for good; `end` ends the game
+  again: goto again                 labels
+
+  function greet(name, times) {     functions of FUNC_LIB are there for all scripts, others for their own
+    local left = times
+    return left + 1
+  }
+  flags 200, 10                     sizes of the two flag sets that are kept for this script
+  speaker "山田", "？？？", "YMD"     a voice group: name, name before the first word, beginnings of its voice files
+
+1.5 is a single-precision number, 1.5d a double that takes two argument words.
+
+Messages and choices. message("...") is what SetMessageText takes, choices("...", "...") what SetChoiceList takes:
+
+  message("【山田|YMD】おはよう、{hero}。$今日は\n<8>晴天<-8>だ。$&つぎのページ$")
+
+  【山田】 or 【山田|YMD】   who speaks; what follows "|" is the script's business, up to 15 bytes
+  {hero}                     a text of the game: a variable or a constant
+  $                          waits for the player; as the last sign, too, or the message is complete at once
+  &                          begins a new page
+  \n                         ends the line, which it also does where it is full
+  <8> <-8> <\"text\">         larger and smaller letters; a text that stays in one piece
+  $$ && << {{                the signs themselves
+  @1                         an icon; @@ is an "@"
+
+Which messages were read and which choices taken is remembered for each script.
+
+A screen with a message window and a question, all of it:
+
+  const FIRST_CHOICE = 100
+  local screen = CreateOverlayCanvas(1280, 720, 32, 1)
+  local font = CreateGlyphFont("ＭＳ ゴシック", 28)
+  local name
+  local window
+  local menu
+
+  function frame() {
+    yield
+    ProcessControlInput()
+  }
+
+  function say(text) {
+    SetMessageText(text)
+    ExtendedWindowOpA(window, 1)
+    while GetExtendedWindowValueA(window) < 3 { frame() }
+  }
+
+  function ask(list) {
+    SetChoiceList(list)
+    ResetWindow(menu)
+    local i = 0
+    while i < GetChoiceCount() {
+      Kind6Draw(menu, GetChoiceText(i))
+      i += 1
+    }
+    local answer = -1
+    while answer < 0 {
+      frame()
+      answer = GetControlEvent() - FIRST_CHOICE
+    }
+    SelectChoice(answer)
+    ResetWindow(menu)
+    return answer
+  }
+
+  SetScreenImage(screen)
+  SetControlCanvas(screen)
+  SetStageBackgroundColor(screen, 0x305070, 1)
+  window = CreateExtendedWindow(140, 520, 1000, 160, font)
+  name = CreateWindow(140, 470, 300, 46, font)
+  AttachWindowToExtendedWindow(window, name, 2)
+  menu = CreateWidgetKind6(340, 260, 600, 48, 12, font, 0)
+  SetCurrentKind6Widget(menu)
+  SetControlId(menu, FIRST_CHOICE)
+  AddControl(menu, -1)
+
+  say(message("【山田】「どちらへ行く？」$"))
+  if ask(choices("右へ", "左へ")) == 0 {
+    say(message("右へ行った。$"))
+  } else {
+    say(message("左へ行った。$"))
+  }
+  end
+)help";
+
+}  // namespace vn::gamekit
