@@ -362,5 +362,23 @@ TEST_F(MessageWindowTest, LooksAreSetByCommands) {
   EXPECT_EQ(call("CmdIsNotExtendedWindow", {0}), 1);
 }
 
+TEST_F(MessageWindowTest, FollowsThePlayersSettings) {
+  ChoiceMenu* menu = make<ChoiceMenu>("CmdCreateWidgetKind6", {20, 200, 200, 40, 4, &font, 6});
+  game.settings.config.windowColor = 0x123456;
+  game.settings.config.windowAlpha = 99;
+  game.settings.config.markChosen = 0;
+  game.settings.config.fontEdge = kShadowEdge;
+  game.settings.config.historyPages = 7;
+  EXPECT_EQ(call("CmdApplyTextSettings", {1, 0, window, menu, &font, 1, 1}), 0);
+  EXPECT_TRUE(menu->markChosen);  // nobody has changed them in a dialog
+  EXPECT_EQ(call("CmdApplyTextSettings", {0, 0, window, menu, &font, 1, 1}), 0);
+  window->NewPage(true);
+  EXPECT_EQ(window->canvas().GetPixel(1, 1), 99u << 24 | 0x123456);
+  EXPECT_FALSE(menu->markChosen);
+  EXPECT_EQ(font.edgeMode, kShadowEdge);
+  EXPECT_EQ(font.height(), 24);
+  EXPECT_EQ(game.game->textDrawer.storedTextCapacity(), 8);
+}
+
 }  // namespace
 }  // namespace vn

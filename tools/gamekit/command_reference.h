@@ -390,7 +390,7 @@ GetControlEvent tells the id of the one that was chosen
       the last one
   ProcessControlInput(), GetControlEvent(): -1 when there was none. ResetControlInput(), SetControlFocus(control)
   SaveControls(), RestoreControls(): puts them aside for another screen
-  SetControlTracking(on, delay, duration, below): the help at the pointer. SetCursorKind(kind)
+  SetControlTracking(on, delay, duration, [font]): the help at the pointer. SetCursorKind(kind)
   GetControlValueA(), GetControlValueB(): the controls under the pointer and with the keys
   DeleteGraphicObject(&control), DeleteAllGraphicObjects(), DeleteGraphicObjectsByOwner(tag, invert)
   SetControlSetting(tag), SetControlFlag(second): of the next ones: their tag; whether they stand in the second list

@@ -93,6 +93,7 @@ A screen with a message window and a question, all of it:
   name = CreateWindow(140, 470, 300, 46, font)
   AttachWindowToExtendedWindow(window, name, 2)
   menu = CreateWidgetKind6(340, 260, 600, 48, 12, font, 0)
+  SetWindowMargins(menu, 8, 2, 8, 2, 10, 8)
   SetCurrentKind6Widget(menu)
   SetControlId(menu, FIRST_CHOICE)
   AddControl(menu, -1)

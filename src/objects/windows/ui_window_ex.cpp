@@ -22,7 +22,7 @@ class UiWindowEx::StepTask : public TimedTask {
   bool Update(uint32_t now) override {
     if (!window_) return true;
     window_->update(now);
-    if (const UiContainer* container = window_->parent()) window_->inputSeen_ = container->inputPasses();
+    window_->inputSeen_ = window_->container().inputPasses();
     return false;
   }
 
@@ -100,8 +100,7 @@ bool UiWindowEx::skipKeyCounts() const {
 
 // A click or a key that no control has taken.
 bool UiWindowEx::advanceRequested() const {
-  const UiContainer* container = parent();
-  const bool taken = container && container->inputPasses() != inputSeen_ && container->lastResult() != 0;
+  const bool taken = container().inputPasses() != inputSeen_ && container().lastResult() != 0;
   if (!IsVisible() || !IsEnabled() || taken) return false;
   const ControlLayer& controls = services_.controls;
   const KeyBindingTable& keys = *controls.GetKeyBindings();

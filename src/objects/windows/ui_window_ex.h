@@ -79,6 +79,10 @@ class UiWindowEx : public UiWindow {
   void showAll(State end);
   void finish(State state);
   bool advanceRequested() const;
+  const UiContainer& container() const {
+    const UiContainer* own = parent();
+    return own ? *own : services_.controls;
+  }
   bool skipKeyCounts() const;
   bool skipBoxChecked() const { return skipBox_ && skipBox_->IsChecked(); }
 

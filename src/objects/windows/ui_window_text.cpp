@@ -1,4 +1,6 @@
 // What UiWindow writes into its page.
+#include <algorithm>
+
 #include "objects/text/text_scan.h"
 #include "objects/windows/ui_window.h"
 
@@ -136,8 +138,10 @@ void UiWindow::DrawStringAligned(std::string_view text, uint8_t alignment) {
   const Size size = font_->MeasureString(writtenText(text)).size;
   const Rect area{margins_.left - insets_.left, margins_.top - insets_.top,
                   size_.width - margins_.right + insets_.right, size_.height - margins_.bottom + insets_.bottom};
+  // What does not fit begins where all text does.
   const auto placeIn = [&](int32_t from, int32_t to, int32_t length) {
-    return alignment == 2 ? from : alignment == 3 ? to - length : from + (to - from - length) / 2;
+    const int32_t free = std::max(to - from - length, 0);
+    return alignment == 2 ? from : alignment == 3 ? from + free : from + free / 2;
   };
   const Point pen = pen_;
   if (vertical_) {

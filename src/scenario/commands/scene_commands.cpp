@@ -88,15 +88,6 @@ int32_t CmdSetNvsVariableLink(Game& game, const Args& args) {
 
 // --- The player's settings.
 
-void applyToFont(GlyphFont& font, const AppConfig& config) {
-  constexpr Point kShadow{2, 2};
-  font.edgeMode = config.fontEdge;
-  font.shadow = kShadow;
-  font.SetGradient(config.fontGradient, font.gradientTop(), font.gradientBottom());
-  font.SetGlyphFormat(static_cast<uint8_t>(2 * config.fontSmooth));
-  font.SetFont(font.height(), config.fontBold, font.italic(), config.fontFace);
-}
-
 // Lets texts follow them: those of the scene, or else the window, choices and font that a script gives. Words: whether
 // only those count that the program's own dialogs have changed; that these are done with; window, choices, font (0: the
 // one of all texts without their own); whether fonts and the history follow. Whether the dialogs had changed any.
@@ -118,7 +109,7 @@ int32_t CmdApplyTextSettings(Game& game, const Args& args) {
     }
     auto* font = args.object<GlyphFont>(kFont);
     if (!font) font = dynamic_cast<GlyphFont*>(game.fonts.defaultFont.get());
-    if (fonts && font) applyToFont(*font, config);
+    if (fonts && font) ApplyFontSettings(*font, game.settings, config.fontBold);
     const int32_t texts = config.historyPages ? config.historyPages + 1 : 0;
     if (history && texts != game.textDrawer.storedTextCapacity()) game.textDrawer.SetStoredTextCapacity(texts);
   }

@@ -38,16 +38,18 @@ void SceneFonts::Open() {
   system_.defaultFont = &message.text;
 }
 
+void ApplyFontSettings(GlyphFont& font, const Settings& settings, bool bold) {
+  const AppConfig& config = settings.config;
+  font.edgeMode = config.fontEdge;
+  font.shadow = kShadow;
+  font.SetGradient(config.fontGradient, font.gradientTop(), font.gradientBottom());
+  font.SetGlyphFormat(static_cast<uint8_t>(2 * config.fontSmooth));
+  font.SetFont(font.height(), bold, font.italic(), config.fontFace);
+}
+
 void SceneFonts::ApplySettings() {
-  const AppConfig& config = settings_.config;
-  for (GlyphFont* font : {&message.text, &message.ruby}) {
-    font->edgeMode = config.fontEdge;
-    font->shadow = kShadow;
-    font->SetGradient(config.fontGradient, font->gradientTop(), font->gradientBottom());
-    font->SetGlyphFormat(static_cast<uint8_t>(2 * config.fontSmooth));
-    font->SetFont(font->height(), font == &message.text ? config.fontBold : config.smallFontBold, false,
-                  config.fontFace);
-  }
+  ApplyFontSettings(message.text, settings_, settings_.config.fontBold);
+  ApplyFontSettings(message.ruby, settings_, settings_.config.smallFontBold);
 }
 
 void SceneFonts::ResetFonts() {

@@ -14,6 +14,9 @@ namespace vn {
 struct FontSystem;
 struct Settings;
 
+// Edges, smoothness and face as the player likes them; size and slant stay.
+void ApplyFontSettings(GlyphFont& font, const Settings& settings, bool bold);
+
 class SceneFonts {
  public:
   SceneFonts(FontSystem& system, const Settings& settings);
