@@ -194,6 +194,21 @@ TEST(ScriptLanguage, RemembersWhatWasRead) {
   EXPECT_EQ(blocks[1].name, "FUNC_LIB");
 }
 
+// What a script has asked belongs to its last message once another one has run.
+TEST(ScriptLanguage, ChoicesGoWithTheScriptThatAsked) {
+  GameFixture game;
+  game.add("OTHER", "yield");
+  EXPECT_EQ(game.run(R"(
+    SetStoreTexts(1)
+    SetStoredTextCount(5)
+    SetMessageText(message("a"))
+    SetChoiceList(choices("x", "y"))
+    call "OTHER"
+    retNvsExp = SetChoiceList(choices("z")) * 10 + GetChoiceCount()
+  )"),
+            -18);
+}
+
 TEST(ScriptLanguage, RefusesBadMessages) {
   const std::pair<const char*, const char*> cases[] = {
       {"SetMessageText(message(\"a<b\"))", "is no tag; '<<' is a '<'"},

@@ -208,6 +208,7 @@ void UiWindowEx::finish(State state) {
 
 int UiWindowEx::ControlText(uint8_t command) {
   if (!task_) return 1;
+  if (command < 2) goOn();
   switch (command) {
     case 0:
       step(true);
