@@ -3,7 +3,8 @@
 
 namespace vn::gamekit {
 
-inline constexpr char kCommandReference[] = R"help(Commands of scripts, with what they take: [x] may be left out at the end, &x is the address of a variable that gets a
+inline constexpr char kCommandReference[] =
+    R"help(Commands of scripts, with what they take: [x] may be left out at the end, &x is the address of a variable that gets a
 value, ... are as many more as there are. Whether something is so is 1 or 0. A canvas, font, sprite, control or the like
 is what the command has answered that makes one; 0 is none. Most other commands answer 0 when they have done their work.
 
@@ -43,7 +44,7 @@ Variables and saves
   SetLoadSlot(page, slot): for LoadSlot(-1, 0)
   SaveSlot(page, slot), LoadSlot(page, slot): 0 when done. Slot -1 of pages 10 and 11: the next, the newest
   GetSlotCaption(&text, page, slot, lines): title and date of a slot
-  ReadSlotInfo(page, slot, image, &title, &message, &date, wrap): each 0 or a place for it; -1 when the slot is empty
+  ReadSlotInfo(page, slot, [image], [&title], [&message], [&date], [wrap], [unused]): each 0 or a place for it; -1 when the slot is empty
   WriteSlotMessage(page, slot, text), CopySlot(page, slot, toPage, toSlot), DeleteSlot(page, slot)
   HoldState(), RestoreHeldState(), HasHeldState(), DropHeldState(): a save in memory
 
@@ -312,19 +313,18 @@ Moving pictures
   CreateListedRecord(picture, cells, time, sprite, image, x, y, loop, end, [blend], [paletted], [key]): cells side by
       side, of which one at a time is drawn into the image: the mark where a message waits. loop 0 around, 1 back and
       forth
-  ResetListedRecord(strip, picture, cells, time, sprite, image, x, y, loop, end, [blend], [paletted], [key])
+  ResetListedRecord(strip, picture, cells, time, sprite, image, x, y, [loop], [end], [blend], [paletted], [key])
   AttachToListedRecord(strip, sprite), DetachFromListedRecord(strip, sprite), DeleteListedRecord(&strip),
       ClearListedRecords()
   StartTextReveal(strip, cycles, pause, random, randomFirst): shows its cells. StartSoundLevelAnimation(strip, sound):
       a mouth
   GetObjectImage(object)
-  LoadResourceSetA(canvas, file, tag, second, hidden), ClearResourceSetA(), GetResourceSetACount(): a layout of
-      sprites
-  GetResourceSetAEntry(index, [&image], [&sprite], [&x], [&y], [&flag])
-  GetResourceSetAEntries(first, count, [&images], [&sprites], [&x], [&y], [&flags])
-  LoadResourceSetB(file, priority, tag, second), ClearResourceSetB(), GetResourceSetBCount(): a layout of buttons
-  GetResourceSetBEntry(index, [&control], [&x], [&y], [&flag]), GetResourceSetBEntries(first, count, [&controls],
-      [&x], [&y], [&flags])
+  LoadResourceSetA(canvas, file, priority, second, paletted), ClearResourceSetA(), GetResourceSetACount(): a layout of sprites
+  GetResourceSetAEntry(index, [&image], [&sprite], [&width], [&height], [&frames])
+  GetResourceSetAEntries(first, count, [&images], [&sprites], [&widths], [&heights], [&frames])
+  LoadResourceSetB(file, firstId, priority, green), ClearResourceSetB(), GetResourceSetBCount(): a layout of buttons
+  GetResourceSetBEntry(index, [&control], [&width], [&height], [&frames])
+  GetResourceSetBEntries(first, count, [&controls], [&widths], [&heights], [&frames])
 
 Time
   GetTime(): milliseconds. GetLocalTime(&year, &month, &day, &hour, &minute)
@@ -421,14 +421,15 @@ Buttons, lists and entries
   SetHotSpotCentre(spot, x, y)
   CreateSurfaceImageWidget(x, y, upright, [thickness], [thumb], [track], [hovered], [pressed], [arrows], [priority]):
       a scroll bar
-  CreateSurfaceImageWidgetEx(x, y, thumb, track, arrows, ...), SetImageWidgetContent(bar, total, visible, value, line,
-      page, redraw)
-  GetImageWidgetValues(bar, [&total], [&visible]), SetControlDefaultsD(clicks, line): of the next scroll bars
-  CreateListContainer(x, y, font, height, width, barPicture, barA, barB, page, barX, barY, [barMode], [icons], [gap],
-      [priority])
-  SetListEntry(list, text, color, redraw), RedrawList(list, changed), SetListText(list, line, on, redraw),
-      ListOp(list, line)
-  GetListCount(list), SetControlDefaultsE(back, hovered, selected, checked): of the next lists
+  CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, thumb, [firstCap], [lastCap], [track], [firstCap], [lastCap], [firstArrow],
+      [lastArrow], [disabled], [upright], [method], [keyX], [keyY]): one of pictures
+  SetImageWidgetContent(bar, length, total, visible, value, [margin], [shortestThumb])
+  GetImageWidgetValues(bar, [&value], [&largest]), SetControlDefaultsD(jumps, step): of the next scroll bars
+  CreateListContainer(x, y, font, height, width, thumb, firstCap, lastCap, barLength, barX, barY, [method], [icons], [gap],
+      [priority]): lines to choose from, each with a check mark
+  SetListEntry(list, text, [face], [scroll]): adds a line. RedrawList(list, scroll), GetListCount(list)
+  SetListText(list, line, checked, redraw), ListOp(list, line): whether a line is checked
+  SetControlDefaultsE(paper, hovered, selected, checked): of the next lists
   CreateWidgetKind10(map, count, x, y, clickable): areas of a picture whose values are their numbers
   SetKind10Entry(areas, index, on, [help])
   CreateTextEntry(x, y, font, width, [padding], [border], [priority])
