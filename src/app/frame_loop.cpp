@@ -76,6 +76,7 @@ void FrameLoop::waitForFrame() {
 
 void FrameLoop::drawFrame() {
   drawnAt_ = counter();
+  app_.movies.Update();
   app_.frameTasks.Tick(now());
   app_.screen.ComposeFrame();
 }

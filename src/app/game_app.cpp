@@ -23,6 +23,7 @@ GameServices GameApp::services() {
           .frames = frames,
           .stop = stop,
           .sound = sound,
+          .movies = movies,
           .settings = settings,
           .window = window,
           .display = display,

@@ -38,6 +38,7 @@
 #include "objects/text/font_system.h"
 #include "platform/platform.h"
 #include "resources/file_system.h"
+#include "sound/movies/film_libraries.h"
 #include "sound/sound_system.h"
 
 namespace vn {
@@ -67,6 +68,7 @@ class GameApp {
   MonitorList monitors;
   FrameTiming timing;
   SoundSystem sound{platform.mixer(), files};
+  FilmLibraries movies{platform, files, sound};
   YgpPluginHost images{files};
   FontSystem fonts{platform.fonts()};
   TaskList passTasks, frameTasks;

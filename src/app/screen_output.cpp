@@ -48,7 +48,7 @@ void ScreenOutput::ShowDrawn() {
 // picture would take must pass.
 void ScreenOutput::show(bool changed) {
   const auto blanks = static_cast<uint64_t>(std::max(0, timing_.blanksToWait()));
-  if (changed) {
+  if (changed || window_.movieIsDue()) {
     timing_.Presented(window_.present(static_cast<int32_t>(blanks)));
   } else if (blanks > 0) {
     sleepUntil(shownAt_ + blanks * kTicksPerSecond / static_cast<uint64_t>(std::max(1, window_.refreshRate())));

@@ -131,6 +131,10 @@ void startDevices(GameApp& app) {
   app.images.SetImageCacheLimit(settings.game.imageCacheMegabytes());
   app.fonts.glyphCacheCapacity = settings.game.glyphCacheSize;
 
+  if (settings.game.movieLibraries) {
+    app.movies.Load(settings.user.screenCanvas ? FilmWay::kCanvas : FilmWay::kLayer);
+    app.movies.Load(FilmWay::kDeck);
+  }
   app.sound.globalFocus = settings.user.soundInBackground != 0;
   app.sound.decoders.wholeFileOnly = settings.user.readSoundsWhole != 0;
 

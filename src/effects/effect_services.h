@@ -5,6 +5,7 @@
 namespace vn {
 
 class FileSystem;
+class FilmLibraries;
 class SoundChannelManager;
 class SubtractiveRandom;
 class YgpPluginHost;
@@ -15,6 +16,7 @@ struct EffectServices {
   YgpPluginHost& images;
   FontSystem& fonts;
   SoundChannelManager& sounds;
+  FilmLibraries& movies;
   SubtractiveRandom& random;  // that scripts seed
 };
 

@@ -107,6 +107,20 @@ struct WindowOptions {
 
 enum class Filter : uint8_t { kNearest, kLinear };
 
+// A picture that moves by itself: a movie. The window asks for it on its own thread, whenever it draws.
+class MovingPicture {
+ public:
+  struct View {
+    const uint32_t* pixels = nullptr;  // 0xXXRRGGBB; null: nothing to see
+    int32_t pitchBytes = 0;
+    Size size;
+    bool changed = false;  // since the last call
+  };
+  virtual ~MovingPicture() = default;
+  virtual bool isDue() const = 0;  // there is something newer than what was taken last; from any thread
+  virtual View take() = 0;         // what is to be seen now; unchanged until the next call
+};
+
 class Window {
  public:
   virtual ~Window() = default;
@@ -147,6 +161,10 @@ class Window {
   // The picture: one of the game's size, 0xXXRRGGBB, kept by the layer, so that it can show it again by itself.
   virtual void setPictureSize(Size size) = 0;
   virtual void update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) = 0;  // pixel (0, 0)
+  // Above the picture, below menu bar and dialogs, stretched into a rectangle of the client area; it keeps its place on
+  // the picture when the window changes. Null: none any more, once this returns.
+  virtual void setMovie(MovingPicture* movie, const Rect& place) = 0;
+  virtual bool movieIsDue() const = 0;
   // Shows the picture as it stands. Waits for `blanks` refreshes when the display allows it; false when it did not
   // wait.
   virtual bool present(int32_t blanks) = 0;

@@ -6,6 +6,7 @@
 #include "effects/effect_services.h"
 #include "objects/text/font_system.h"
 #include "resources/game_folder.h"
+#include "sound/movies/film_libraries.h"
 #include "sound/sound_channel_manager.h"
 #include "sound/sound_system.h"
 
@@ -19,7 +20,8 @@ struct EffectFixture : GameFolder {
   SoundSystem sound{platform->mixer(), files};
   SoundChannelManager channels{sound};
   SubtractiveRandom random{1};
-  const EffectServices services{files, images, fonts, channels, random};
+  FilmLibraries movies{*platform, files, sound};
+  const EffectServices services{files, images, fonts, channels, movies, random};
 };
 
 }  // namespace vn

@@ -27,6 +27,7 @@
 #include "resources/yrc_archive.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/window_commands.h"
+#include "sound/movies/film_libraries.h"
 #include "sound/sound_system.h"
 
 namespace vn {
@@ -113,6 +114,7 @@ class GameFixture : public FrameRunner {
             .frames = *this,
             .stop = stop,
             .sound = sound,
+            .movies = movies,
             .settings = settings,
             .window = window,
             .display = display,
@@ -149,6 +151,7 @@ class GameFixture : public FrameRunner {
     --framesLeft;
     sleepFor(16);
     passTasks.Tick(now());
+    movies.Update();
     frameTasks.Tick(now());
     if (FrameSource* shown = display.GetScreenImage()) shown->PresentChanges(true);
     return -1;
@@ -163,6 +166,7 @@ class GameFixture : public FrameRunner {
   FileSystem files{platform->disk(), platform->system()};
   TaskList passTasks, frameTasks;
   SoundSystem sound{platform->mixer(), files};
+  FilmLibraries movies{*platform, files, sound};
   Settings settings;
   StopState stop;
   PlainWindow window;

@@ -17,6 +17,7 @@
 #include "effects/sprite/sp_fade_effect.h"
 #include "effects/sprite/sp_gfade_effect.h"
 #include "effects/sprite/sp_loop_effect.h"
+#include "effects/sprite/sp_movie_effect.h"
 #include "effects/sprite/sp_panime_effect.h"
 #include "effects/sprite/sp_parts_effect.h"
 
@@ -62,6 +63,7 @@ void DcpPluginHost::RegisterBuiltIns(const EffectServices& services) {
   add("sp_change", kSpriteEffect, [=, &services] { return std::make_unique<SpChangeEffect>(services, *depths); });
   add("sp_gfade", kSpriteEffect, std::make_unique<SpGfadeEffect>);
   add("sp_loop", kSpriteEffect, [&] { return std::make_unique<SpLoopEffect>(services); });
+  add("sp_movie", kSpriteEffect, [&] { return std::make_unique<SpMovieEffect>(services); });
   add("sp_parts", kSpriteEffect, [&] { return std::make_unique<SpPartsEffect>(services); });
 }
 

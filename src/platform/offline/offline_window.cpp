@@ -217,6 +217,19 @@ void OfflineWindow::update(const uint32_t* pixels, int32_t pitchBytes, std::span
   }
 }
 
+void OfflineWindow::setMovie(MovingPicture* movie, const Rect& place) {
+  ScopedHold hold(lock_);
+  movie_ = movie;
+  moviePlace_ = place;
+  pictureThen_ = OfflineWindow::pictureArea();
+  if (!movie) movieSize_ = {};
+}
+
+bool OfflineWindow::movieIsDue() const {
+  ScopedHold hold(lock_);
+  return movie_ && movie_->isDue();
+}
+
 bool OfflineWindow::present(int32_t blanks) {
   serveCalls();
   {
@@ -224,6 +237,11 @@ bool OfflineWindow::present(int32_t blanks) {
     if (!open_) return false;
     for (const Rect& area : changed_) copyPixels(drawn_.data(), picture_.width, shown_, picture_.width, area);
     changed_.clear();
+    const MovingPicture::View view = movie_ ? movie_->take() : MovingPicture::View{};
+    movieSize_ = view.pixels ? view.size : Size{};
+    movieShown_.resize(size_t(movieSize_.width) * movieSize_.height);
+    copyPixels(view.pixels, view.pitchBytes / 4, movieShown_, movieSize_.width,
+               {0, 0, movieSize_.width, movieSize_.height});
   }
   report_(OfflinePlatform::Happening::kFrame, {}, {});
   if (blanks <= 0) return false;
@@ -239,7 +257,19 @@ Rect OfflineWindow::pictureArea() const {
 
 std::vector<uint32_t> OfflineWindow::shownPicture() const {
   ScopedHold hold(lock_);
-  return shown_;
+  if (movieSize_ == Size{}) return shown_;
+  std::vector<uint32_t> all = shown_;
+  const Rect area = OfflineWindow::pictureArea(), place = movedWith(moviePlace_, pictureThen_, area);
+  for (int32_t y = 0; y < picture_.height; ++y) {
+    for (int32_t x = 0; x < picture_.width; ++x) {
+      const Point at = toClient({x, y}, picture_, area);
+      if (!place.contains(at)) continue;
+      const int64_t fromX = (int64_t{at.x} - place.left) * movieSize_.width / place.width();
+      const int64_t fromY = (int64_t{at.y} - place.top) * movieSize_.height / place.height();
+      all[size_t(y) * picture_.width + x] = movieShown_[fromY * movieSize_.width + fromX];
+    }
+  }
+  return all;
 }
 
 std::optional<Point> OfflineWindow::pointer() const {

@@ -43,6 +43,8 @@ class OfflineWindow : public Window {
   void showMenu(bool) override {}
   void setPictureSize(Size size) override;
   void update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) override;
+  void setMovie(MovingPicture* movie, const Rect& place) override;
+  bool movieIsDue() const override;
   bool present(int32_t blanks) override;
   void setFilter(Filter) override {}
   Rect pictureArea() const override;
@@ -85,6 +87,10 @@ class OfflineWindow : public Window {
   Size client_, picture_;
   std::vector<uint32_t> drawn_, shown_;  // the picture as last updated and as last presented
   std::vector<Rect> changed_;            // where they differ
+  MovingPicture* movie_ = nullptr;
+  Rect moviePlace_, pictureThen_;     // in the client area, as they were given
+  std::vector<uint32_t> movieShown_;  // its picture as last presented
+  Size movieSize_;
   std::optional<Point> pointer_;
   Point clientPointer_{-1, -1};
   std::bitset<256> held_, locked_;  // keys: down now; pressed an odd number of times

@@ -96,8 +96,10 @@ int32_t Screen::refreshRate() const {
 }
 
 void Screen::dropTextures() {
-  if (texture_) SDL_DestroyTexture(texture_);
-  texture_ = nullptr;
+  for (SDL_Texture** texture : {&texture_, &movieTexture_}) {
+    if (*texture) SDL_DestroyTexture(*texture);
+    *texture = nullptr;
+  }
   for (Ui* layer : layers) layer->dropTexture();
 }
 
@@ -116,6 +118,32 @@ SDL_Texture* Screen::pictureTexture() {
   picture_->upload(texture_, fresh);
   SDL_SetTextureScaleMode(texture_, filter == Filter::kNearest ? SDL_ScaleModeNearest : SDL_ScaleModeLinear);
   return texture_;
+}
+
+SDL_Texture* Screen::movieTexture() {
+  const MovingPicture::View view = movie ? movie->take() : MovingPicture::View{};
+  if (movieTexture_ && (!view.pixels || view.size != movieSize_)) {
+    SDL_DestroyTexture(movieTexture_);
+    movieTexture_ = nullptr;
+  }
+  if (!view.pixels) return nullptr;
+  const bool fresh = !movieTexture_;
+  if (fresh) {
+    movieTexture_ = SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STREAMING, view.size.width,
+                                      view.size.height);
+    if (!movieTexture_) return nullptr;
+    SDL_SetTextureBlendMode(movieTexture_, SDL_BLENDMODE_NONE);
+    SDL_SetTextureScaleMode(movieTexture_, SDL_ScaleModeLinear);
+    movieSize_ = view.size;
+  }
+  if (fresh || view.changed) SDL_UpdateTexture(movieTexture_, nullptr, view.pixels, view.pitchBytes);
+  return movieTexture_;
+}
+
+void Screen::drawIn(SDL_Texture* texture, const Rect& area) {
+  if (!texture || area.empty()) return;
+  const SDL_Rect place{area.left, area.top, static_cast<int>(area.width()), static_cast<int>(area.height())};
+  SDL_RenderCopy(renderer_, texture, nullptr, &place);
 }
 
 // False when the display does not wait. SDL then sleeps in its place, which is not what was asked for.
@@ -139,11 +167,8 @@ bool Screen::draw(bool wait) {
 
   SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);  // the bars beside the picture
   SDL_RenderClear(renderer_);
-  if (SDL_Texture* texture = pictureTexture(); texture && !pictureArea.empty()) {
-    const SDL_Rect place{pictureArea.left, pictureArea.top, static_cast<int>(pictureArea.width()),
-                         static_cast<int>(pictureArea.height())};
-    SDL_RenderCopy(renderer_, texture, nullptr, &place);
-  }
+  drawIn(pictureTexture(), pictureArea);
+  drawIn(movieTexture(), movieArea);
   for (Ui* layer : layers) layer->render(renderer_);
   SDL_RenderPresent(renderer_);
   if (!waits) return false;

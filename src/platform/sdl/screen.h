@@ -1,5 +1,5 @@
-// What one SDL window shows: the game's picture in its place with bars beside it, and above it the layers (menu bar,
-// dialogs). Lives on the window thread; only the picture may be changed from any thread.
+// What one SDL window shows: the game's picture in its place with bars beside it, above it a movie and the layers (menu
+// bar, dialogs). Lives on the window thread; only the picture may be changed from any thread.
 #pragma once
 
 #include <SDL.h>
@@ -51,6 +51,8 @@ class Screen {
   std::vector<Ui*> layers;  // from below to above; theirs to take out before they die
   Filter filter = Filter::kLinear;
   Rect pictureArea;  // in the window
+  MovingPicture* movie = nullptr;
+  Rect movieArea;
 
   // Draws all once. Waits for a refresh of the display when asked to and the display does; false when it did not.
   bool draw(bool wait = false);
@@ -62,12 +64,16 @@ class Screen {
       : window_(window), renderer_(renderer), picture_(picture) {}
   bool setWaiting(bool on);
   SDL_Texture* pictureTexture();
+  SDL_Texture* movieTexture();
+  void drawIn(SDL_Texture* texture, const Rect& area);
 
   SDL_Window* const window_;
   SDL_Renderer* const renderer_;
   Picture* const picture_;
   SDL_Texture* texture_ = nullptr;
   Size textureSize_;
+  SDL_Texture* movieTexture_ = nullptr;
+  Size movieSize_;
   bool waiting_ = false, refused_ = false;
   int quick_ = 0;  // waits in a row that were no waits
   uint64_t lastShown_ = 0;

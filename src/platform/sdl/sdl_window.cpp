@@ -278,6 +278,7 @@ void SdlWindow::layOut() {
   const Size client{window.width, std::max(1, window.height - barOffset())};
   const Rect place = placePicture(picture_.size(), client);
   screen_->pictureArea = place.moved(0, barOffset());
+  screen_->movieArea = movedWith(moviePlace_, pictureThen_, place).moved(0, barOffset());
   stale_ = true;
   {
     const std::lock_guard lock(mutex_);
@@ -303,6 +304,25 @@ void SdlWindow::setPictureSize(Size size) {
 
 void SdlWindow::update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) {
   picture_.update(pixels, pitchBytes, changed);
+}
+
+void SdlWindow::setMovie(MovingPicture* movie, const Rect& place) {
+  run([&] {
+    if (!screen_) return;
+    moviePlace_ = place;
+    pictureThen_ = pictureArea();
+    screen_->movie = movie;
+    {
+      const std::lock_guard lock(mutex_);
+      state_.movie = movie;
+    }
+    layOut();
+  });
+}
+
+bool SdlWindow::movieIsDue() const {
+  const std::lock_guard lock(mutex_);
+  return state_.movie && state_.movie->isDue();
 }
 
 bool SdlWindow::present(int32_t blanks) {

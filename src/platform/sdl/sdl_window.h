@@ -57,6 +57,8 @@ class SdlWindow final : public Window {
   bool menuOpen() const override;
   void setPictureSize(Size size) override;
   void update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) override;
+  void setMovie(MovingPicture* movie, const Rect& place) override;
+  bool movieIsDue() const override;
   bool present(int32_t blanks) override;
   void setFilter(Filter filter) override;
   Rect pictureArea() const override;
@@ -100,6 +102,7 @@ class SdlWindow final : public Window {
     std::optional<Point> pointer;
     Point clientPointer{-1, -1};
     std::string renderer;
+    const MovingPicture* movie = nullptr;
   };
 
   void run(const std::function<void()>& work);  // on the window thread; also after close() when called from there
@@ -134,6 +137,7 @@ class SdlWindow final : public Window {
   Size windowedClient_;
   Point windowedPosition_{};
   Filter filter_ = Filter::kLinear;
+  Rect moviePlace_, pictureThen_;  // in the client area, as they were given
   bool canMaximise_ = false;
   bool menuWanted_ = true, menuHadPointer_ = false;
   MenuKeys menuKeys_;

@@ -17,6 +17,7 @@ namespace {
 constexpr uint32_t kNextPicture = 50;
 // The longest wait in one go: signals and calls from another copy of the program are looked for in between.
 constexpr uint32_t kLongestWait = 1000;
+constexpr uint32_t kNextOfMovie = 8;
 
 uint32_t windowOf(const SDL_Event& event) {
   switch (event.type) {
@@ -87,6 +88,7 @@ bool SdlWindow::pump(uint32_t milliseconds) {
 
   uint32_t wait = std::min(served ? 0 : milliseconds, kLongestWait);
   if (stale_) wait = std::min(wait, kNextPicture);
+  if (screen_ && screen_->movie) wait = std::min(wait, kNextOfMovie);
   if (topSince_) wait = std::min(wait, std::max(1u, menuDelay_));
   SDL_Event event;
   if (wait > 0 ? SDL_WaitEventTimeout(&event, static_cast<int>(wait)) : SDL_PollEvent(&event)) {
@@ -107,6 +109,7 @@ bool SdlWindow::pump(uint32_t milliseconds) {
 void SdlWindow::redrawStale() {
   if (!screen_) return;
   if (menu_ && menu_->describe(screen_->size())) stale_ = true;
+  if (screen_->movie && screen_->movie->isDue()) stale_ = true;
   if (!stale_ || (modals_.empty() && SDL_GetTicks() - lastPresent_ < kNextPicture)) return;
   stale_ = false;
   screen_->draw();

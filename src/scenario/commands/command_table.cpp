@@ -29,6 +29,7 @@ namespace vn {
   FAMILY(jumpCommands)           \
   FAMILY(messageCommands)        \
   FAMILY(motionCommands)         \
+  FAMILY(movieCommands)          \
   FAMILY(pathCommands)           \
   FAMILY(resourceSetCommands)    \
   FAMILY(saveCommands)           \

@@ -19,7 +19,7 @@ Game::Game(const GameServices& services)
       preloader(files, blocks),
       fileObjects(world.handles, Family::kFile),
       fileList(files, blocks),
-      effectServices{files, images, fonts, channels, random},
+      effectServices{files, images, fonts, channels, movies, random},
       effects(files),
       transitions(files),
       screen(world.handles, display.primitives),

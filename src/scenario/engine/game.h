@@ -30,6 +30,7 @@
 #include "scenario/nvs/scene_links.h"
 #include "scenario/save/save_slots.h"
 #include "scenario/screens/message_box.h"
+#include "sound/movies/film_movie.h"
 #include "sound/sound_channel_manager.h"
 #include "words/args.h"
 #include "words/text_pool.h"
@@ -37,6 +38,7 @@
 namespace vn {
 
 class Display;
+class FilmLibraries;
 class FrameRunner;
 class FrameTiming;
 class GamePointer;
@@ -60,6 +62,7 @@ struct GameServices {
   FrameRunner& frames;
   StopState& stop;
   SoundSystem& sound;
+  FilmLibraries& movies;
   Settings& settings;
   WindowCommands& window;
   Display& display;
@@ -111,6 +114,8 @@ struct Game : GameServices, ScriptHost {
 
   SoundChannelManager channels;
   int32_t musicNumber = 0;  // that PlayBgmByNumber has started, 0 for none
+
+  std::unique_ptr<FilmMovie> movie;  // that scripts play by command, null for none
 
   GdiTextFont helpFont;
   ControlLayer controls;

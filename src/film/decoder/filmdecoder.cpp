@@ -1,0 +1,110 @@
+#include <algorithm>
+
+#include "display/bitmaps/engine_bitmap.h"
+#include "film/decoder/picture_writer.h"
+#include "film/decoder/sound_writer.h"
+#include "film/decoder/track_decoder.h"
+#include "film/decoder/track_times.h"
+
+namespace vn {
+
+namespace {
+
+constexpr int kMostChannels = 2;
+
+class FileDecoder : public MovieDecoder {
+ public:
+  explicit FileDecoder(const MovieSource& source) : demuxer_(source) {}
+
+  bool open() {
+    if (!demuxer_.open()) return false;
+    const bool pictures = pictures_.open(), sound = sound_.open();
+    if (pictures) facts_.picture = {pictures_.codec().width, pictures_.codec().height};
+    if (facts_.picture.width < 1 || facts_.picture.height < 1) facts_.picture = {};
+    if (sound) facts_.channels = static_cast<uint16_t>(std::min(sound_.codec().ch_layout.nb_channels, kMostChannels));
+    facts_.length = demuxer_.length();
+    const bool jumps = demuxer_.timesMayJump();
+    pictureTimes_.emplace(facts_.length, jumps);
+    soundTimes_.emplace(facts_.length, jumps);
+    if (facts_.channels > 0) soundWriter_.emplace(facts_.channels);
+    return facts_.picture != Size{} || facts_.channels > 0;
+  }
+
+  const MovieFacts& facts() const override { return facts_; }
+
+  Decoded readPicture(EngineBitmap& picture, MovieSpan& when, bool hurried) override {
+    const bool counts = demuxer_.firstPicture().has_value();
+    pictures_.codec().skip_frame = hurried && !counts ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
+    for (;;) {
+      if (const Decoded got = pictures_.next(*frame_); got != Decoded::kOne) return got;
+      const MovieTime seen = timeOf(*frame_);
+      // Without a time of its own a picture has that of its packet, which comes earlier.
+      when.from = pictureTimes_->place(stampOf(*frame_), seen, frame_->pts == AV_NOPTS_VALUE);
+      when.to = when.from + seen;
+      if (when.to > begin_ && pictureWriter_.write(*frame_, picture)) return Decoded::kOne;
+    }
+  }
+
+  Decoded readSound(std::vector<int16_t>& samples, MovieTime& from) override {
+    for (;;) {
+      if (const Decoded got = sound_.next(*piece_); got != Decoded::kOne) return got;
+      if (piece_->sample_rate < 1 || !soundWriter_->write(*piece_, samples)) continue;
+      const MovieTime length = int64_t{piece_->nb_samples} * kMovieSecond / piece_->sample_rate;
+      from = soundTimes_->place(demuxer_.timeOf(kSound, piece_->best_effort_timestamp), length);
+      if (!samples.empty()) return Decoded::kOne;
+    }
+  }
+
+  void interrupt() override { demuxer_.interrupt(); }
+
+  void seek(MovieTime position) override {
+    demuxer_.seek(position);
+    begin_ = position;
+    counted_.reset();
+    if (facts_.picture != Size{}) pictures_.flush();
+    pictureTimes_->restart(position);
+    if (facts_.channels > 0) {
+      sound_.flush();
+      soundWriter_->reset();
+    }
+    soundTimes_->restart(position);
+  }
+
+ private:
+  MovieTime timeOf(const AVFrame& frame) const {
+    const bool counted = demuxer_.firstPicture().has_value();
+    return !counted && frame.pkt_duration > 0 ? demuxer_.spanOf(kPictures, frame.pkt_duration) : demuxer_.pictureTime();
+  }
+  // Pictures without stamps are counted.
+  std::optional<MovieTime> stampOf(const AVFrame& frame) {
+    const std::optional<int64_t> first = demuxer_.firstPicture();
+    if (!first) return demuxer_.timeOf(kPictures, frame.best_effort_timestamp);
+    if (!counted_) counted_ = *first;
+    return (*counted_)++ * demuxer_.pictureTime();
+  }
+
+  Demuxer demuxer_;
+  MovieFacts facts_;
+  MovieTime begin_ = 0;
+
+  TrackDecoder pictures_{demuxer_, kPictures};
+  FramePointer frame_{av_frame_alloc()};
+  PictureWriter pictureWriter_;
+  std::optional<TrackTimes> pictureTimes_;
+  std::optional<int64_t> counted_;
+
+  TrackDecoder sound_{demuxer_, kSound};
+  FramePointer piece_{av_frame_alloc()};
+  std::optional<SoundWriter> soundWriter_;
+  std::optional<TrackTimes> soundTimes_;
+};
+
+}  // namespace
+
+extern "C" MovieDecoder* OpenDecoder(const MovieSource& source) {
+  av_log_set_level(AV_LOG_QUIET);  // damaged movies would fill the log
+  auto decoder = std::make_unique<FileDecoder>(source);
+  return decoder->open() ? decoder.release() : nullptr;
+}
+
+}  // namespace vn

@@ -1,0 +1,32 @@
+#include "film/decoder/track_times.h"
+
+#include <cstdlib>
+
+namespace vn {
+
+namespace {
+
+constexpr MovieTime kLongestStepBack = kMovieSecond, kLongestGap = 10 * kMovieSecond;
+constexpr MovieTime kLongestStill = 60 * kMovieSecond;  // one picture, in a movie whose times can be trusted
+
+}  // namespace
+
+bool TrackTimes::plausible(MovieTime time) const {
+  const MovieTime gap = time - next_;
+  if (gap < -kLongestStepBack) return first_ && time > -kLongestGap;
+  return gap < kLongestGap || (!jumps_ && gap < kLongestStill && time <= length_);
+}
+
+MovieTime TrackTimes::place(std::optional<MovieTime> stamp, MovieTime duration, bool rough) {
+  MovieTime time = stamp ? *stamp + shift_ : next_;
+  if (rough && !first_ && std::abs(time - next_) <= 2 * duration) time = next_;
+  if (!plausible(time)) {
+    shift_ += next_ - time;
+    time = next_;
+  }
+  first_ = false;
+  next_ = time + duration;
+  return time;
+}
+
+}  // namespace vn

@@ -1,0 +1,33 @@
+// The times of one track as they are played. Files may leave them out, begin anew in the middle or claim that a piece
+// comes hours later; here they go on from piece to piece, and only as far apart as a movie can mean.
+#pragma once
+
+#include <optional>
+
+#include "sound/movies/movie_control.h"
+
+namespace vn {
+
+class TrackTimes {
+ public:
+  // `length` of the movie, 0 when unknown. `jumps`: the container's times often do.
+  TrackTimes(MovieTime length, bool jumps) : length_(length), jumps_(jumps) {}
+
+  // After a seek the first piece may come from before the place.
+  void restart(MovieTime at) {
+    next_ = at;
+    first_ = true;
+  }
+  // When the next piece begins. A rough stamp only tells of gaps.
+  MovieTime place(std::optional<MovieTime> stamp, MovieTime duration, bool rough = false);
+
+ private:
+  bool plausible(MovieTime time) const;
+
+  const MovieTime length_;
+  const bool jumps_;
+  MovieTime next_ = 0, shift_ = 0;
+  bool first_ = true;
+};
+
+}  // namespace vn

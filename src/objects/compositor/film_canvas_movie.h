@@ -1,0 +1,50 @@
+// A movie among the sprites of a stage. Its first picture lets it appear, whenever it begins to run; so nothing is seen
+// of it before. It ends with its last picture, even when its sound would go on.
+#pragma once
+
+#include <memory>
+
+#include "objects/compositor/draw_node.h"
+#include "sound/movies/film_movie.h"
+
+namespace vn {
+
+class FilmCanvasMovie : public DrawNode, public FilmMovie {
+ public:
+  explicit FilmCanvasMovie(FilmLibraries& libraries);
+  ~FilmCanvasMovie() override;
+
+  int Open(std::string_view name, int32_t x, int32_t y);  // as FilmLibraries::Open
+  void Reset();
+
+  int Play() override;
+  int Resume() override;
+  void SetShown(bool shown) override { SetVisible(shown); }
+  int SetRect(const Rect& rect) override;
+  void Update() override;
+
+  NodeKind GetKind() const override { return NodeKind::kMovie; }
+  int32_t Width() const override { return GetVideoSize().width; }
+  int32_t Height() const override { return GetVideoSize().height; }
+  int SetBlendMethod(uint8_t method) override;
+  bool SetZoomSize(int32_t width, int32_t height) override;  // a side of 0 or less: the movie's
+  bool InvalidateImageRect(Rect& rect) override;
+  bool HitTest(int32_t x, int32_t y, bool pixelTest) const override;
+  int Draw(DibSurface* target, Rect* drawn) override;  // 3: nothing was drawn
+  void DrawClipped(DibSurface& target, const Rect& clip) override;
+
+ protected:
+  bool HasContent() const override { return control_ != nullptr; }
+  Rect ComputeDestRect() const override;
+
+ private:
+  EngineBitmap* picture();
+  int draw(DibSurface& target, const Rect& part);
+
+  Size display_;                           // 0 x 0: the movie's own
+  std::unique_ptr<DibSurface> stretched_;  // the picture in that size
+  bool isStretched_ = false;               // the one on show
+  bool appears_ = false;                   // with its next picture
+};
+
+}  // namespace vn

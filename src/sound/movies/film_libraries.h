@@ -1,0 +1,52 @@
+// The movie libraries, and the movies that are open. There are three ways to show a movie, and a library for each:
+// "filmcanvas" among the sprites of a stage, "filmlayer" drawn by a display that has no stage, "filmdeck" in the window
+// above the game. The application owns the one; it loads the libraries when it starts and calls Update in every frame.
+#pragma once
+
+#include <array>
+#include <string_view>
+#include <vector>
+
+#include "platform/system.h"
+#include "sound/movies/movie_control.h"
+
+namespace vn {
+
+class FileSystem;
+class FilmMovie;
+class SoundSystem;
+
+enum class FilmWay : uint8_t { kCanvas, kLayer, kDeck };
+
+class FilmLibraries {
+ public:
+  FilmLibraries(Platform& platform, FileSystem& files, const SoundSystem& sound)
+      : platform_(platform), files_(files), sound_(sound) {}
+  FilmLibraries(const FilmLibraries&) = delete;
+
+  // False, with a line in the log, when it is missing or another version than the program needs.
+  bool Load(FilmWay way, const std::string& name = {});  // by its usual name
+  bool IsLoaded(FilmWay way) const { return holders_[static_cast<size_t>(way)].library != nullptr; }
+
+  // 0; 1 the way's library is not loaded; 2 no name; 3 an archived file of another kind; 4 there is no such file, or it
+  // cannot be read; 6 it cannot be played.
+  int Open(FilmWay way, std::string_view name, std::unique_ptr<MovieControl>& movie);
+
+  void Update();                   // lets all movies show their pictures and act on their ends
+  void SetVolume(int32_t volume);  // of all, 0 to 256
+
+ private:
+  friend FilmMovie;
+  struct Holder {
+    std::unique_ptr<Library> library;
+    MovieFactory* factory = nullptr;
+  };
+
+  Platform& platform_;
+  FileSystem& files_;
+  const SoundSystem& sound_;
+  std::array<Holder, 3> holders_;
+  std::vector<FilmMovie*> movies_;
+};
+
+}  // namespace vn

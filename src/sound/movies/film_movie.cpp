@@ -1,0 +1,45 @@
+#include "sound/movies/film_movie.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vn {
+
+FilmMovie::FilmMovie(FilmLibraries& libraries) : libraries_(libraries) { libraries_.movies_.push_back(this); }
+
+FilmMovie::~FilmMovie() { std::erase(libraries_.movies_, this); }
+
+int FilmMovie::open(FilmWay way, std::string_view name) {
+  close();
+  return libraries_.Open(way, name, control_);
+}
+
+void FilmMovie::close() {
+  control_.reset();
+  drawsWhileIdle_.reset();
+  loop = false;
+}
+
+int FilmMovie::Play() { return control_ ? control_->Play() : kNone; }
+int FilmMovie::Resume() { return control_ ? control_->Resume() : kNone; }
+int FilmMovie::Stop() { return control_ ? control_->Stop() : kNone; }
+
+int FilmMovie::SetVolume(int32_t volume) {
+  constexpr int32_t kFull = 256, kSilence = -10000;
+  constexpr double kDeepest = 17.2;
+  if (!control_) return kNone;
+  if (volume <= 0) return control_->SetVolume(kSilence);
+  const double depth = kDeepest - std::min(volume, kFull) * (kDeepest / kFull);
+  return control_->SetVolume(static_cast<int32_t>(-std::pow(depth, 3)));
+}
+
+void FilmMovie::endWhen(bool over) {
+  const bool plays = control_ && control_->GetState() == MovieState::kPlaying;
+  if (plays && over) loop ? control_->Play() : control_->Stop();
+  if (!plays)
+    drawsWhileIdle_.reset();
+  else if (!drawsWhileIdle_)
+    drawsWhileIdle_.emplace();
+}
+
+}  // namespace vn
