@@ -61,6 +61,8 @@ TEST_F(Transitions, RuleChangesDarkPartsFirst) {
   ASSERT_EQ(begin("rule", {1000, rule.get(), 1}), 0);
   frameAfter(0);
   EXPECT_EQ(frameAfter(500), (std::vector<uint32_t>{0xF0E0D0, 0xF0E0D0, 0x102030, 0x102030}));
+  rule->Create(2, 1, 8, kPlainSurface);  // what it does not reach fades over
+  EXPECT_EQ(frameAfter(0), (std::vector<uint32_t>{0xF0E0D0, 0xF0E0D0, 0x7F7F7F, 0x7F7F7F}));
   rule.reset();
   EXPECT_EQ(frameAfter(1)[3], 0xF0E0D0u);  // without its image it is over
   EXPECT_FALSE(screen.IsTransitionRunning());

@@ -192,7 +192,7 @@ TEST_F(DrawingCommands, SpritesStandOnStages) {
     back = CreateSprite(image, 65535, 0, 0, 0, 2, 3)
     front = CreateColorRect(4, 3, 0xFF0000C8 + 0x640000, 4, 4)
     retNvsExp = InsertNode(screen, back, 20, 0, 0) == 0 and InsertNode(screen, front, 10, 0, 0) == 0
-    retNvsExp = retNvsExp * 10 + (InsertNode(screen, back, 20, 0, 1) == 2 and InsertNode(plain, back, -1) == -1)
+    retNvsExp = retNvsExp * 10 + (InsertNode(screen, back, 20, 0, 1) == 2 and InsertNode(plain, back, -1, 0, 0) == -1)
     retNvsExp = retNvsExp * 10 + (ComposeStage(screen) == 0 and ComposeStage(screen) == -1)
     retNvsExp = retNvsExp * 10 + (GetPixel(screen, 3, 4) == 200 and GetPixel(screen, 1, 4) == 0xAA00)
     retNvsExp = retNvsExp * 10 + ((GetPixel(screen, 5, 4) & 0xFFFFFF) == 0x6400C8)

@@ -142,9 +142,16 @@ Images: surfaces, which are pictures, and canvases, which have a stage for sprit
   LoadImagePlugin(path), ScanImagePlugins(folder), UnloadImagePlugin(type), CallImagePluginAssist(type, ...)
   PairCanvas(canvas, other), GetPairedCanvasObject(canvas), SwapPairedPages(canvas, what): 1 backgrounds, 2 both, else
       sprites
-  StartCanvasTransition(canvas, name, pages, redraw, ...): to the paired canvas; pages 1 all, 2 backgrounds
+  StartCanvasTransition(canvas, name, pages, exchange, ...): to the paired canvas. Pages are 1 with their sprites, 2
+      backgrounds alone, 0 what was drawn on the canvases; with `exchange` they change places at the end. Then what
+      the transition takes, all of it: "cross" time; "rule" time, image, softness; "trans" time, pattern, backwards;
+      "tone" time, color, back; "scroll" time, direction, style, acceleration; "wave" time, mode, amplitude, density,
+      color, color; "mosaic" time, anchor, block, shape; "rotaxis" time, axis; "zoomflip" and "rotcenter" time, mode,
+      method; "addsub" time, mode; "hblur" time, mode, radius; "ripple" time, x, y, distance, aspect, speed, strength;
+      "quake" turns, x, y, time, rest, black. Acceleration, aspect, speed and rest are texts such as "1.5", or 0
   FinishCanvasTransition(canvas), IsCanvasTransitionRunning(canvas), GetCanvasSnapshot(canvas)
-  DrawPatternFrame(pattern, to, from, progress, x, y, [value])
+  DrawPatternFrame(pattern, to, from, progress, x, y, how): one of 87 patterns; progress 0 to 256; how 0 as it is, 1
+      by its alpha
   CreateSurfaceImage(width, height), LoadSurfaceImage(picture), LoadSurfaceImageFromMemory(data, size)
   CreateTextImage(text, [font]), CreateTextObject(memory, text, [font])
   LoadYmgImage(flags, picture), LoadYmgImageFromMemory(flags, data, size)
@@ -244,13 +251,16 @@ Stretching images. [area] is width, height, x, y and then the part of the source
   AffineBlt(to, from, x0, y0, x1, y1, x2, y2, method, opacity, quality, flag, flag2, value, [rect], [rect])
   AffineBltMatrix(to, from, a, b, c, d, e, f, method, opacity, quality, flag, flag2, value, [rect], [rect])
   CrossFadeImages(to, first, second, opacity, alpha, ...), RuleTransitionStep(to, first, second, rule, a, b, c, ...)
-  StartWipe(number, value, from, mask, ...), FinishWipe(wipe), StopWipe(wipe), IsWipeRunning(wipe)
+  StartWipe(kind, time, to, picture, ...): 0 to black, 1 to white, 2 to 7 and 14 to 21 a picture in strips: x, y,
+      by its alpha, left, top, width, height; 8 to 13 a color: left, top, width, height, how, red, green, blue
+  FinishWipe(wipe), StopWipe(wipe), IsWipeRunning(wipe)
 
 Sprites: pictures on the stage of a canvas. Higher priorities lie behind
   CreateSprite(image, left, [top], [right], [bottom], [x], [y]): 65535 as left: the whole image
   CreateSpriteCopy(sprite), CreateColorRect(x, y, color, width, height)
   DestroySprite(&sprite), DestroyAllSprites(), SetSpriteOwner(number), DestroySpritesByOwner(number, invert)
-  InsertNode(canvas, sprite, priority, [tag], [list]), InsertNodeAfterEqual(canvas, sprite, priority, [tag], [list])
+  InsertNode(canvas, sprite, priority, tag, list), InsertNodeAfterEqual(canvas, sprite, priority, tag, list): list 0,
+      or 1 for the second one, which transitions leave alone
   RemoveNode(canvas, sprite), RemoveNodesByPriority(canvas, priority, invert), RemoveNodesWhere(canvas, tag, id,
       invert)
   SetNodePriority(canvas, sprite, priority, onlyIfChanged), ClearDrawLists(canvas)

@@ -41,11 +41,14 @@ class RuleTransition : public TimedTransition {
   }
   uint32_t Update(uint32_t now) override { return rule_ ? TimedTransition::Update(now) : 1; }  // the image may go
   uint32_t Draw(const TransitionDrawRequest& request) override {
-    return ImageRuleTransition(*request.dest, request.src1, request.src2, rule_.get(),
-                               static_cast<uint8_t>(progress(255)), vagueness_, AlphaMode::kColorOnly, request.destAt,
-                               request.size, request.src1At, request.src2At, request.at)
-               ? kDrawingFailed
-               : 0;
+    const auto phase = static_cast<uint8_t>(progress(255));
+    // What a smaller image does not reach fades over.
+    const bool reaches = rule_->GetFullRect().contains(areaAt(request.at, request));
+    if (!reaches) crossFade(request, phase);
+    const int code = ImageRuleTransition(*request.dest, request.src1, request.src2, rule_.get(), phase, vagueness_,
+                                         AlphaMode::kColorOnly, request.destAt, request.size, request.src1At,
+                                         request.src2At, request.at);
+    return code && reaches ? kDrawingFailed : 0;
   }
 
  private:
