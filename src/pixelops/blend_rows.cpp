@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 
+#include "display/kernels/alpha_row.h"
 #include "display/kernels/row_loops.h"
 #include "pixelops/pixel_rules.h"
 #include "pixelops/rows.h"
@@ -88,6 +89,11 @@ KERNEL void blendSpriteRow(uint32_t* to, const uint32_t* from, int32_t count, in
   for (int32_t i = done; i < count; ++i) to[i] = rule(from[i], to[i], opacity);
 }
 
+template <bool scaled>
+KERNEL void alphaRow(uint32_t* to, const uint32_t* from, int32_t count, int32_t opacity) {
+  blendRowByAlpha(to, from, count, scaled ? opacity : 255);
+}
+
 uint32_t copyAll(uint32_t s, uint32_t, uint32_t) { return s; }
 
 constexpr uint32_t paint(uint32_t color, uint32_t d, uint32_t o) {
@@ -114,7 +120,7 @@ const BlendRows& blendRowsOf(BlendMethod method) {
   static const BlendRows all[] = {
       {nullptr, copyColorRow, blendRow<opacityBlend>, blendRow<opacityHold>},
       pairOf(blendRow<opaqueCopy>, blendRow<opacityOntoAlpha>),
-      pairOf(blendSpriteRow<alphaBlend<false>, AlphaBits, copyColor>, blendSpriteRow<alphaBlend<true>, AlphaBits>),
+      pairOf(alphaRow<false>, alphaRow<true>),
       pairOf(blendRow<alphaOntoAlpha<false>>, blendRow<alphaOntoAlpha<true>>),
       pairOf(blendRow<addBlend<false>>, blendRow<addBlend<true>>),
       pairOf(blendRow<subtractBlend<false>>, blendRow<subtractBlend<true>>),

@@ -33,11 +33,6 @@ constexpr uint32_t sourceAlpha(uint32_t s, uint32_t o) {
   return scaled ? blendProduct(o, alphaOf(s)) : alphaOf(s);
 }
 
-template <bool scaled>
-constexpr uint32_t alphaBlend(uint32_t s, uint32_t d, uint32_t o) {
-  return lerpColor(s, d, AlphaScale(sourceAlpha<scaled>(s, o)));
-}
-
 // Onto a pixel with straight alpha.
 template <bool scaled>
 constexpr uint32_t alphaOntoAlpha(uint32_t s, uint32_t d, uint32_t o) {

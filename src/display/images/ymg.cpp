@@ -103,13 +103,9 @@ class Units {
   bool copy(size_t distance, size_t count) {
     if (distance - 1 >= static_cast<size_t>(at_ - begin_) || count > room()) return false;
     const Unit* from = at_ - distance;
-    // Most copies are short. One of a fixed length is faster; what it writes too much is written again by what follows.
-    constexpr size_t kShort = 16 / sizeof(Unit);
-    if (count <= std::min(distance, kShort) && room() >= kShort) {
-      std::array<Unit, kShort> units;
-      std::memcpy(units.data(), from, sizeof(units));
-      std::memcpy(at_, units.data(), sizeof(units));
-    } else if (distance >= count) {
+    // Most copies are short and read what has just been written, unit by unit: a wide load would wait for that.
+    constexpr size_t kShort = 8;
+    if (distance >= count && count > kShort) {
       std::memcpy(at_, from, count * sizeof(Unit));
     } else {
       for (size_t i = 0; i < count; ++i) at_[i] = from[i];

@@ -1,5 +1,6 @@
 #include "display/kernels/blend_rows.h"
 
+#include "display/kernels/alpha_row.h"
 #include "display/kernels/pixel_math.h"
 #include "display/kernels/row_loops.h"
 
@@ -16,19 +17,8 @@ KERNEL void AlphaBlendRows(PixelArea to, PixelSource from, bool fast) {
 }
 
 KERNEL void AlphaBlendRows32(PixelArea to, PixelSource from, uint8_t opacity) {
-  walkRows<uint32_t, uint32_t>(to, from, [=](uint32_t* d, const uint32_t* s, int32_t count) {
-    constexpr int32_t Run = 64;  // figures and texts are empty for the most part
-    for (int32_t begin = 0; begin < count; begin += Run) {
-      const int32_t end = std::min(begin + Run, count);
-      uint32_t any = 0;
-      for (int32_t i = begin; i < end; ++i) any |= s[i];
-      if (alphaOf(any) == 0) continue;
-#pragma GCC ivdep
-      for (int32_t i = begin; i < end; ++i) {
-        d[i] = lerpColor(s[i], d[i], AlphaScale(blendProduct(opacity, alphaOf(s[i]))));
-      }
-    }
-  });
+  walkRows<uint32_t, uint32_t>(
+      to, from, [=](uint32_t* d, const uint32_t* s, int32_t count) { blendRowByAlpha(d, s, count, opacity); });
 }
 
 KERNEL void AlphaAddRows32(PixelArea to, PixelSource from, uint8_t opacity) {
