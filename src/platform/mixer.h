@@ -26,6 +26,7 @@ class SampleBlock {
   SampleBlock(SampleFormat format, uint32_t bytes) : format(format), data(bytes) {}
   const SampleFormat format;
   std::vector<uint8_t> data;
+  bool complete = true;  // else more follows through append(): a voice that plays waits for it and does not end
 };
 
 class Voice {
@@ -43,6 +44,8 @@ class Voice {
   virtual void setRate(uint32_t samplesPerSecond) = 0;      // 0 is the block's own
   // Copies into the block under the mixer's lock (the range may wrap at the block's end).
   virtual void write(uint32_t position, const uint8_t* data, uint32_t bytes) = 0;
+  // Puts more behind the end of a block that is not complete, also under the lock.
+  virtual void append(const uint8_t* data, uint32_t bytes, bool completes) = 0;
 };
 
 struct SoundDeviceFacts {

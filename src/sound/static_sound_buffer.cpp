@@ -12,22 +12,15 @@ namespace vn {
 namespace {
 
 constexpr uint32_t kLevelBlock = 32;                // samples
+constexpr uint32_t kFirstBytes = 16 * 1024;         // decoded at once; the game waits for them
 constexpr uint32_t kMostBytes = 512 * 1024 * 1024;  // 50 minutes; what a file claims beyond that is damage
+constexpr uint32_t kMostReserved = 4 * 1024 * 1024;
 
-// Reads until the decoder has no more, whatever the file announces.
-std::shared_ptr<SampleBlock> decodeAll(SoundDecoder& decoder) {
-  constexpr uint32_t kPiece = 1 << 16;
-  auto block = std::make_shared<SampleBlock>(decoder.GetFormat(), 0);
-  std::vector<uint8_t>& data = block->data;
-  data.reserve(std::min(decoder.GetTotalBytes(), 64 * kPiece) + kPiece);
-  uint32_t got = kPiece;
-  while (got > 0 && data.size() < kMostBytes) {
-    const size_t size = data.size();
-    data.resize(size + kPiece);
-    got = std::min(decoder.Read(&data[size], kPiece), kPiece);
-    data.resize(size + got);
-  }
-  return block;
+// Fewer bytes than asked only at the end, also when the decoder delivers less at a time.
+uint32_t decode(SoundDecoder& decoder, uint8_t* target, uint32_t bytes) {
+  uint32_t done = 0, got = 1;
+  for (; done < bytes && got > 0; done += got) got = std::min(decoder.Read(target + done, bytes - done), bytes - done);
+  return done;
 }
 
 }  // namespace
@@ -38,26 +31,52 @@ int StaticSoundBuffer::Load(std::string_view fileName, uint8_t mode) {
   if (system_.decoders.files().FindFileAnywhere(path, fileName) > 0) path = fileName;
   if (path == path_) return 0;
   Close();
-  const auto decoder = system_.decoders.OpenDecoder(path);
+  const std::shared_ptr<SoundDecoder> decoder = system_.decoders.OpenDecoder(path);
   if (!decoder) return 2;
-  const auto block = decodeAll(*decoder);
+  const auto block = std::make_shared<SampleBlock>(decoder->GetFormat(), kFirstBytes);
+  block->data.resize(decode(*decoder, block->data.data(), kFirstBytes));
   if (block->data.empty()) {
     logWarning("sound without samples: " + path);
     return 5;
   }
+  block->complete = block->data.size() < kFirstBytes;
+  block->data.reserve(std::min(decoder->GetTotalBytes(), kMostReserved));
   path_ = path;
   block_ = block;
   setFormat(block->format);
   makeVoice(block);
   keeps_ = mode <= kWithLevels ? mode : uint8_t{kWithSamples};
-  if (keeps_ == kWithLevels) measureLevels();
+  if (block->complete) {
+    if (keeps_ == kWithLevels) measureLevels();
+    return 0;
+  }
+  abandoned_ = false;
+  loader_ = Thread("sound", [this, decoder] { loadRest(*decoder); });
+  if (!loader_.running()) loadRest(*decoder);
   return 0;
+}
+
+// Reads until the decoder has no more, whatever the file announces. Nobody else changes the block or reads its size.
+void StaticSoundBuffer::loadRest(SoundDecoder& decoder) {
+  std::vector<uint8_t> piece(1 << 16);
+  for (bool complete = false; !complete && !abandoned_;) {
+    const uint32_t got = decode(decoder, piece.data(), static_cast<uint32_t>(piece.size()));
+    complete = got < piece.size() || block_->data.size() + got >= kMostBytes;
+    voice_->append(piece.data(), got, complete);
+  }
+  if (keeps_ == kWithLevels && !abandoned_) measureLevels();
+}
+
+uint32_t StaticSoundBuffer::wholeSize() const {
+  loader_.join();
+  return static_cast<uint32_t>(block_->data.size());
 }
 
 int StaticSoundBuffer::DuplicateFrom(const SoundBuffer* source) {
   if (!source || !source->IsLoaded()) return 1;
   if (source->IsStreaming()) return 2;
   const auto& original = static_cast<const StaticSoundBuffer&>(*source);
+  original.wholeSize();
   const auto block = original.block_;
   Close();
   block_ = block;
@@ -68,6 +87,8 @@ int StaticSoundBuffer::DuplicateFrom(const SoundBuffer* source) {
 }
 
 void StaticSoundBuffer::Close() {
+  abandoned_ = true;
+  loader_.join();
   Stop();
   voice_.reset();
   format_.reset();
@@ -126,7 +147,7 @@ bool StaticSoundBuffer::IsPlaying(uint32_t* play, uint32_t* write) const {
   return voice_ && voice_->playing();
 }
 
-uint32_t StaticSoundBuffer::GetDataSize() const { return block_ ? static_cast<uint32_t>(block_->data.size()) : 0; }
+uint32_t StaticSoundBuffer::GetDataSize() const { return block_ ? wholeSize() : 0; }
 
 uint32_t StaticSoundBuffer::GetLengthMs() const {
   return block_ ? static_cast<uint32_t>(uint64_t{GetDataSize()} * 1000 / bytesPerSecond()) : 0;
@@ -157,7 +178,7 @@ int32_t StaticSoundBuffer::sampleAt(uint32_t byteOffset) const {
 
 void StaticSoundBuffer::measureLevels() {
   const uint32_t sampleBytes = format_->bits / 8, silence = format_->bits == 8 ? 128 : 0;
-  levels_.resize(GetDataSize() / sampleBytes / kLevelBlock);
+  levels_.resize(block_->data.size() / sampleBytes / kLevelBlock);
   for (uint32_t i = 0; i < levels_.size(); ++i) {
     uint32_t sum = 0;
     for (uint32_t k = 0; k < kLevelBlock; ++k) {

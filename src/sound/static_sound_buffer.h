@@ -1,10 +1,15 @@
-// A sound held whole in memory. It may keep what lip movement and effects ask for: its samples, or how loud it is.
+// A sound held whole in memory. It may keep what lip movement and effects ask for: its samples, or how loud it is. Long
+// ones can play when their beginning is decoded: a thread goes on with the rest, and whoever asks for what needs all of
+// it waits for that thread.
 #pragma once
 
+#include <atomic>
 #include <string>
 #include <string_view>
 
+#include "platform/threads.h"
 #include "sound/sound_buffer.h"
+#include "sound/sound_decoder.h"
 
 namespace vn {
 
@@ -32,7 +37,7 @@ class StaticSoundBuffer : public SoundBuffer {
   int SetPositionMs(uint32_t milliseconds) override;
   int32_t GetPositionMs() const override;
 
-  bool KeepsLevels() const { return !levels_.empty(); }
+  bool KeepsLevels() const { return keeps_ == kWithLevels; }
   // Both answer 0 without kept data or outside of them.
   int32_t GetSample(uint32_t byteOffset) const;
   // How loud it is there: 0 to 255, or with `steps` 0 to steps - 1, where a quarter of the loudest moment is full.
@@ -42,6 +47,8 @@ class StaticSoundBuffer : public SoundBuffer {
   enum class PlayMode : uint8_t { kStopped, kOnce, kLooped };
 
   int start(bool looped) override;
+  void loadRest(SoundDecoder& decoder);
+  uint32_t wholeSize() const;  // bytes; waits for the rest
   bool keeps(uint32_t byteOffset) const;
   int32_t sampleAt(uint32_t byteOffset) const;
   void measureLevels();
@@ -54,6 +61,9 @@ class StaticSoundBuffer : public SoundBuffer {
   uint8_t keeps_ = kSoundOnly;
   std::vector<uint16_t> levels_;  // the mean of each whole block of samples
   uint32_t fullLevel_ = 0;
+
+  std::atomic<bool> abandoned_ = false;  // nobody needs the rest any more
+  mutable Thread loader_;                // adds the rest to the block and measures it
 };
 
 }  // namespace vn

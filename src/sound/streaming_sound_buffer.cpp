@@ -10,8 +10,7 @@ namespace vn {
 namespace {
 
 constexpr uint32_t kRingSeconds = 4;
-constexpr uint32_t kPieces = 8;       // of the ring, each decoded at once
-constexpr uint32_t kFirstPieces = 1;  // decoded before the sound starts; the game waits for them
+constexpr uint32_t kPieces = 8;       // of the ring, each decoded at once; the sound begins after the first
 constexpr uint32_t kLookEvery = 100;  // milliseconds between two looks at what has been played
 
 }  // namespace
@@ -61,13 +60,15 @@ int StreamingSoundBuffer::start(bool looped) {
   if (started()) Stop();
   looped_ = looped;
   part_ = decoders_[1] && position_ >= framesOf(0) ? 1 : 0;
-  ringFrames_ = format_->rate * kRingSeconds;
+  ringFrames_ = format_->rate * kRingSeconds / kPieces * kPieces;
   written_ = playedBeforePause_ = 0;
   end_ = kNever;
   joins_ = {{0, position_}};
   started_ = true;
-  makeVoice(std::make_shared<SampleBlock>(*format_, ringFrames_ * format_->frameBytes()));
-  fill(ringFrames_ / kPieces * kFirstPieces);
+  const auto ring = std::make_shared<SampleBlock>(*format_, 0);
+  ring->complete = false;
+  ring->data.reserve(size_t{ringFrames_} * format_->frameBytes());
+  makeVoice(ring);
   voice_->play(true);
   if (filler_.StartTask([this] { fillLoop(); }) == 0) return 0;
   Stop();
@@ -88,18 +89,22 @@ void StreamingSoundBuffer::fillLoop() {
   } while (!filler_.WaitForStopRequest(kLookEvery));
 }
 
-// Whole pieces only, as long as they fit before the stream's frame `upTo`.
+// Whole pieces only, as long as they fit before the stream's frame `upTo`. The first ones make the ring.
 void StreamingSoundBuffer::fill(uint64_t upTo) {
   const uint32_t piece = ringFrames_ / kPieces, frameBytes = format_->frameBytes();
   std::vector<uint8_t> samples;
-  for (; written_ + piece <= upTo; written_ += piece) {
+  for (; written_ + piece <= upTo && filler_.ShouldContinue(); written_ += piece) {
     samples.assign(size_t{piece} * frameBytes, format_->bits == 8 ? 128 : 0);
     const uint32_t frames = end_ == kNever ? decode(samples.data(), piece) : piece;
     if (frames < piece) {
       const ScopedHold hold(lock_);
       end_ = written_ + frames;
     }
-    voice_->write(static_cast<uint32_t>(written_ % ringFrames_) * frameBytes, samples.data(), piece * frameBytes);
+    const uint32_t bytes = piece * frameBytes;
+    if (written_ < ringFrames_)
+      voice_->append(samples.data(), bytes, written_ + piece == ringFrames_);
+    else
+      voice_->write(static_cast<uint32_t>(written_ % ringFrames_) * frameBytes, samples.data(), bytes);
   }
 }
 

@@ -80,6 +80,35 @@ TEST_F(MixerTest, PlaysSamplesUnchangedAtTheirOwnRate) {
   EXPECT_EQ(heardIn(1)[0], 1);
 }
 
+// A block that is still being decoded: the sound pauses where the samples end, and neither loses nor repeats any.
+TEST_F(MixerTest, WaitsForWhatIsStillToCome) {
+  const auto whole = counting(4410);
+  for (const bool loop : {false, true}) {
+    const auto sound = std::make_shared<SampleBlock>(whole->format, 0);
+    sound->complete = false;
+    const auto voice = mixer.createVoice(sound, true);
+    voice->play(loop);
+    mixer.takeRecording();
+    std::vector<int16_t> heard;
+    for (const uint32_t end : {0u, 10u, 1000u, 4000u, 4410u}) {
+      const uint32_t from = uint32_t(sound->data.size());
+      voice->append(whole->data.data() + from, end * 4 - from, end == 4410);
+      const auto more = heardIn(100);
+      const auto silent = [&](size_t i) { return i + 1 < more.size() && more[i] == 0 && more[i + 1] == 0; };
+      size_t last = more.size();
+      while (last > 0 && silent(last - 2)) last -= 2;
+      heard.insert(heard.end(), more.begin(), more.begin() + std::ptrdiff_t(last));
+      EXPECT_TRUE(voice->playing() || end == 4410);
+    }
+    ASSERT_GE(heard.size(), 2u * 4410) << loop;
+    EXPECT_EQ(std::memcmp(heard.data(), whole->data.data(), whole->data.size()), 0) << loop;
+    EXPECT_EQ(voice->playing(), loop);
+    if (loop) {
+      EXPECT_EQ(heard[2 * 4410], 1);
+    }
+  }
+}
+
 TEST_F(MixerTest, LoopsWithoutASeam) {
   const auto voice = mixer.createVoice(counting(1000), true);
   voice->play(true);

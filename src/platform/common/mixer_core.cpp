@@ -128,6 +128,13 @@ class MixerCore::VoiceOfCore : public Voice {
     }
   }
 
+  void append(const uint8_t* data, uint32_t bytes, bool completes) override {
+    const auto guard = state_.enter();
+    SampleBlock& block = player_.block();
+    block.data.insert(block.data.end(), data, data + bytes);
+    block.complete = completes;
+  }
+
   void mix(MixSum* sum, uint64_t frames) {
     if (!player_.playing()) return;
     const uint64_t done = player_.mix(sum, frames);

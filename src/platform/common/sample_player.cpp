@@ -50,9 +50,7 @@ const SampleFilters::Filter& SampleFilters::forStep(uint64_t step) {
 }
 
 SamplePlayer::SamplePlayer(std::shared_ptr<SampleBlock> block, SampleFilters& filters)
-    : block_(std::move(block)),
-      filters_(&filters),
-      total_(static_cast<uint32_t>(block_->data.size() / block_->format.frameBytes())) {
+    : block_(std::move(block)), filters_(&filters) {
   setRate(0);
 }
 
@@ -74,21 +72,22 @@ void SamplePlayer::setGains(int32_t left, int32_t right, uint32_t ramp) {
 
 uint32_t SamplePlayer::frameAt(uint64_t playedFrames) const {
   const int64_t frame = first_ + static_cast<int64_t>(playedFrames);
-  if (total_ == 0) return 0;
-  return static_cast<uint32_t>(loop_ ? (frame % total_ + total_) % total_ : std::clamp<int64_t>(frame, 0, total_));
+  const int64_t total = this->total();
+  if (total == 0) return 0;
+  return static_cast<uint32_t>(loop_ ? (frame % total + total) % total : std::clamp<int64_t>(frame, 0, total));
 }
 
 void SamplePlayer::start(bool loop) {
   const uint32_t frame = frameAt(played_);
   loop_ = loop;
-  first_ = frame < total_ ? frame : 0;
+  first_ = frame < total() ? frame : 0;
   played_ = 0;
   playing_ = true;
   fillWindow();
 }
 
 void SamplePlayer::moveTo(uint32_t frame) {
-  first_ = static_cast<int64_t>(std::min(frame, total_)) - static_cast<int64_t>(played_);
+  first_ = static_cast<int64_t>(std::min(frame, total())) - static_cast<int64_t>(played_);
   if (playing_) fillWindow();
 }
 
@@ -104,9 +103,10 @@ void SamplePlayer::fillWindow() {
 
 // The next samples as 16-bit values; silence after the end.
 void SamplePlayer::take(Samples& target, uint32_t at, uint32_t count) {
+  const uint32_t total = this->total();
   while (count > 0) {
-    if (loop_ && next_ >= total_) next_ = 0;
-    const uint32_t run = std::min(count, total_ - next_);
+    if (loop_ && next_ >= total && block_->complete) next_ = 0;
+    const uint32_t run = std::min(count, total - next_);
     const uint32_t channels = block_->format.channels;
     if (run == 0) {
       for (auto& samples : target) std::fill_n(samples + at, count, int16_t{0});
@@ -130,18 +130,27 @@ void SamplePlayer::take(Samples& target, uint32_t at, uint32_t count) {
 }
 
 void SamplePlayer::skip(uint64_t count) {
-  next_ = loop_ ? static_cast<uint32_t>((next_ + count) % total_)
-                : static_cast<uint32_t>(std::min<uint64_t>(next_ + count, total_));
+  next_ = loop_ && block_->complete ? static_cast<uint32_t>((next_ + count) % total())
+                                    : static_cast<uint32_t>(std::min<uint64_t>(next_ + count, total()));
+}
+
+// How many of the mixer's frames an incomplete block allows without a sample that is still to come.
+uint64_t SamplePlayer::framesThatAreThere() const {
+  return ((uint64_t{total() - next_ + 1} << 32) - 1 - fraction_) / step_;
 }
 
 uint64_t SamplePlayer::mix(MixSum* sum, uint64_t frames) {
   if (!playing_) return 0;
-  if (total_ == 0) {
+  if (!block_->complete) {
+    const auto windowIsFull = [&] { return next_ >= frameAt(played_) + kTaps - kCentre; };
+    if (!windowIsFull()) fillWindow();  // it was started when too little was there
+    if (!windowIsFull()) return 0;
+    frames = std::min(frames, framesThatAreThere());
+  } else if (total() == 0) {
     playing_ = false;
     return 0;
-  }
-  if (!loop_) {  // as many as begin before the sound's end
-    const int64_t left = int64_t{total_} - (first_ + static_cast<int64_t>(played_));
+  } else if (!loop_) {  // as many as begin before the sound's end
+    const int64_t left = int64_t{total()} - (first_ + static_cast<int64_t>(played_));
     const uint64_t last = left <= 0 ? 0 : ((uint64_t(left) << 32) - fraction_ + step_ - 1) / step_;
     if (last <= frames) {
       frames = last;

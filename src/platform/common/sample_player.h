@@ -63,14 +63,15 @@ class SamplePlayer {
       (SampleFormat::kMostRate / kMixerRate + 1) * MixSum::kFrames + kTaps;
   using Samples = int16_t[2][kMostFrames];
 
+  uint32_t total() const { return static_cast<uint32_t>(block_->data.size() / block_->format.frameBytes()); }
   void fillWindow();
+  uint64_t framesThatAreThere() const;
   void take(Samples& target, uint32_t at, uint32_t count);
   void skip(uint64_t count);
   void mixPiece(MixSum& sum, uint32_t frames);
 
   const std::shared_ptr<SampleBlock> block_;
   SampleFilters* const filters_;
-  const uint32_t total_;
   uint64_t step_ = 0;
   bool playing_ = false, loop_ = false;
   int64_t first_ = 0;  // the frame of the block at which `played_` was 0; negative after a move back
