@@ -2,14 +2,16 @@
 // display primitives draw. The application owns the one; the frame loop calls it.
 #pragma once
 
-#include <cstdint>
+#include <optional>
+#include <vector>
 
-#include "base/rect.h"
+#include "display/images/dirty_region.h"
 
 namespace vn {
 
 class Display;
 class FrameTiming;
+class PixelSurface;
 class Window;
 
 class ScreenOutput {
@@ -23,14 +25,22 @@ class ScreenOutput {
   void ShowDrawn();
 
  private:
-  void setPictureSize(Size size);
+  bool setPictureSize(Size size);  // true when it is another one
+  void drawPrimitives(PixelSurface& back);
   void show(bool changed);
 
   Display& display_;
   Window& window_;
   FrameTiming& timing_;
   Size picture_;
-  bool hasDrawn_ = false;
+
+  // Of the last frame of primitives.
+  uint32_t frame_ = 0;
+  uint32_t edition_ = 0;               // of the surface; another one: games have drawn there, or it is new
+  std::optional<uint32_t> clearedTo_;  // the colour behind the primitives
+  std::vector<Rect> places_;           // where they have changed
+  DirtyRegion notShown_;
+
   uint64_t shownAt_ = 0;  // ticks of the fine counter
 };
 

@@ -1,6 +1,7 @@
 #include "framework/priority_registry.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/log.h"
 
@@ -8,6 +9,39 @@ namespace vn {
 
 RegistryMember::~RegistryMember() {
   if (registry_) registry_->Remove(this);
+}
+
+bool RegistryMember::SetSizeAndPosition(int32_t width, int32_t height, int32_t x, int32_t y) {
+  const bool sized = SetSize(width, height);
+  return SetPosition(x, y) || sized;
+}
+
+bool RegistryMember::MoveBy(int32_t dx, int32_t dy) {
+  return SetPosition(clampTo32(int64_t{GetX()} + dx), clampTo32(int64_t{GetY()} + dy));
+}
+
+bool RegistryMember::Intersects(const RegistryMember& other) const {
+  Rect own, others;
+  return GetBounds(own) && other.GetBounds(others) && !own.intersected(others).empty();
+}
+
+Rect RegistryMember::place() const {
+  Rect bounds;
+  return GetBounds(bounds) ? bounds : Rect{};
+}
+
+void RegistryMember::addNews(uint32_t, std::vector<Rect>& places) { places.push_back(shown_); }
+
+void RegistryMember::TakeChanges(uint32_t frame, std::vector<Rect>& places) {
+  const Rect before = shown_;
+  shown_ = visible_ ? place() : Rect{};
+  const size_t count = places.size();
+  if (!shown_.empty()) addNews(frame, places);
+  if (!touched_ && shown_ == before) return;
+  places.resize(count);
+  places.push_back(before);
+  places.push_back(shown_);
+  touched_ = false;
 }
 
 std::vector<PriorityRegistry::Entry>::iterator PriorityRegistry::find(const RegistryMember* member) {
@@ -38,18 +72,26 @@ int PriorityRegistry::AddBeforeEqual(RegistryMember* member, uint32_t priority, 
 }
 
 void PriorityRegistry::Remove(RegistryMember* member) {
-  const auto entry = find(member);
-  if (entry == entries_.end()) return;
-  member->registry_ = nullptr;
-  entries_.erase(entry);
+  removeIf([&](const Entry& entry) { return entry.member == member; });
+}
+
+template <class Test>
+void PriorityRegistry::removeIf(Test test) {
+  std::erase_if(entries_, [&](const Entry& entry) {
+    if (!test(entry)) return false;
+    entry.member->registry_ = nullptr;
+    const Rect place = std::exchange(entry.member->shown_, Rect{});
+    if (!place.empty()) left_.push_back(place);
+    return true;
+  });
 }
 
 void PriorityRegistry::RemovePriority(uint32_t priority) {
-  std::erase_if(entries_, [&](const Entry& entry) {
-    if (entry.priority != priority) return false;
-    entry.member->registry_ = nullptr;
-    return true;
-  });
+  removeIf([&](const Entry& entry) { return entry.priority == priority; });
+}
+
+void PriorityRegistry::RemoveTag(uint8_t tag) {
+  removeIf([&](const Entry& entry) { return entry.tag == tag; });
 }
 
 bool PriorityRegistry::setPriority(RegistryMember* member, uint32_t priority, bool onlyIfChanged, bool afterEqual) {
@@ -58,6 +100,7 @@ bool PriorityRegistry::setPriority(RegistryMember* member, uint32_t priority, bo
   Entry entry = *found;
   entries_.erase(found);
   entry.priority = priority;
+  entry.member->touch();
   insert(entry, afterEqual);
   return true;
 }
@@ -71,8 +114,7 @@ bool PriorityRegistry::SetPriorityBeforeEqual(RegistryMember* member, uint32_t p
 }
 
 void PriorityRegistry::Clear() {
-  for (const Entry& entry : entries_) entry.member->registry_ = nullptr;
-  entries_.clear();
+  removeIf([](const Entry&) { return true; });
 }
 
 template <class Work>
@@ -81,7 +123,7 @@ void PriorityRegistry::forEach(Work work) {
   members.reserve(entries_.size());
   for (const Entry& entry : entries_) members.emplace_back(entry.member);
   for (const Weak<RegistryMember>& member : members) {
-    if (member && member->registry_ == this && !work(*member)) return;
+    if (member && member->registry_ == this) work(*member);
   }
 }
 
@@ -94,13 +136,20 @@ void PriorityRegistry::CallAll(bool visible, uint32_t priority, int32_t tag) {
 }
 
 int PriorityRegistry::DrawAll(PixelSurface& target, const Rect& area) {
-  int result = 0;
-  forEach([&](RegistryMember& member) { return (result = member.Draw(target, area)) == 0; });
-  if (result && !failed_) {
-    logWarning("a display primitive cannot be drawn (" + std::to_string(result) + ") and hides those behind it");
-  }
-  failed_ = result != 0;
-  return result;
+  int first = 0;
+  forEach([&](RegistryMember& member) {
+    const int result = member.Draw(target, area);
+    if (first == 0) first = result;
+  });
+  if (first && !failed_) logWarning("a display primitive cannot be drawn (" + std::to_string(first) + ")");
+  failed_ = first != 0;
+  return first;
+}
+
+void PriorityRegistry::TakeChanges(uint32_t frame, std::vector<Rect>& places) {
+  places.insert(places.end(), left_.begin(), left_.end());
+  left_.clear();
+  forEach([&](RegistryMember& member) { member.TakeChanges(frame, places); });
 }
 
 }  // namespace vn

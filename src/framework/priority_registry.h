@@ -26,26 +26,36 @@ class RegistryMember : public Watched {
   virtual int32_t GetY() const = 0;
   virtual bool SetPosition(int32_t x, int32_t y) = 0;
   virtual bool SetSize(int32_t width, int32_t height) = 0;
-  virtual bool SetSizeAndPosition(int32_t width, int32_t height, int32_t x, int32_t y) = 0;
-  virtual bool MoveBy(int32_t dx, int32_t dy) = 0;
+  virtual bool SetSizeAndPosition(int32_t width, int32_t height, int32_t x, int32_t y);
+  virtual bool MoveBy(int32_t dx, int32_t dy);
   virtual bool HitTest(int32_t x, int32_t y, bool pixelTest) const = 0;
-  virtual bool Intersects(const RegistryMember& other) const = 0;
+  virtual bool Intersects(const RegistryMember& other) const;
   virtual bool GetBounds(Rect& bounds) const = 0;
   // Of those that are drawn with an opacity; -1 for others, which keep none.
   virtual int32_t GetOpacity() const { return -1; }
   virtual void SetOpacity(uint8_t) {}
-  // Draws onto the display's surface, inside `area`; 0 also when hidden. Any other result keeps the members behind this
-  // one from being drawn in this frame.
+  // Draws onto the display's surface, inside `area`; 0 also when hidden. Drawing the same twice must look the same.
   virtual int Draw(PixelSurface& target, const Rect& area) = 0;
+  // Adds the places that look different from when this was last asked: where the member stands and stood, or where what
+  // it shows has changed. `frame` counts the frames of the display.
+  void TakeChanges(uint32_t frame, std::vector<Rect>& places);
 
   PriorityRegistry* registry() const { return registry_; }
 
   uint32_t owner = 0;  // a word for whoever made it
 
+ protected:
+  void touch() { touched_ = true; }  // it looks different from now on
+  // Where it is drawn; by default its bounds.
+  virtual Rect place() const;
+  // The parts of its place where something new is to be seen while it stands still; by default always everything.
+  virtual void addNews(uint32_t frame, std::vector<Rect>& places);
+
  private:
   friend class PriorityRegistry;
   PriorityRegistry* registry_ = nullptr;
-  bool visible_ = true;
+  bool visible_ = true, touched_ = true;
+  Rect shown_;  // where it stood when its changes were last taken
 };
 
 class PriorityRegistry {
@@ -63,13 +73,15 @@ class PriorityRegistry {
   int AddBeforeEqual(RegistryMember* member, uint32_t priority, uint8_t tag);
   void Remove(RegistryMember* member);
   void RemovePriority(uint32_t priority);
+  void RemoveTag(uint8_t tag);
   // False when it is not listed, or `onlyIfChanged` and the priority is the same.
   bool SetPriorityAfterEqual(RegistryMember* member, uint32_t priority, bool onlyIfChanged);
   bool SetPriorityBeforeEqual(RegistryMember* member, uint32_t priority, bool onlyIfChanged);
   void Clear();
   // Shows or hides the members of that priority and tag.
   void CallAll(bool visible, uint32_t priority, int32_t tag);
-  int DrawAll(PixelSurface& target, const Rect& area);  // the first result that is not 0, where it stops
+  int DrawAll(PixelSurface& target, const Rect& area);          // the first result that is not 0; the others are drawn
+  void TakeChanges(uint32_t frame, std::vector<Rect>& places);  // of all members, and of those that have left
 
   size_t size() const { return entries_.size(); }
 
@@ -82,13 +94,16 @@ class PriorityRegistry {
   int add(RegistryMember* member, uint32_t priority, uint8_t tag, bool afterEqual);
   bool setPriority(RegistryMember* member, uint32_t priority, bool onlyIfChanged, bool afterEqual);
   void insert(const Entry& entry, bool afterEqual);
+  template <class Test>
+  void removeIf(Test test);
   std::vector<Entry>::iterator find(const RegistryMember* member);
   // Members may leave, and even destroy each other, while they are called.
   template <class Work>
   void forEach(Work work);
 
   std::vector<Entry> entries_;
-  bool failed_ = false;  // the last DrawAll; the log says it once
+  std::vector<Rect> left_;  // where members stood that have gone
+  bool failed_ = false;     // the last DrawAll; the log says it once
 };
 
 }  // namespace vn

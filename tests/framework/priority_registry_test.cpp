@@ -11,30 +11,29 @@ namespace {
 class Member : public StillMember {
  public:
   explicit Member(std::string& calls, char name) : calls_(calls), name_(name) {}
-  int Draw(PixelSurface&, const Rect&) override { return call(); }
+  int Draw(PixelSurface&, const Rect&) override {
+    calls_ += name_;
+    victim.reset();
+    return result;
+  }
 
   int result = 0;
   std::unique_ptr<Member> victim;  // goes when this one is called
 
  private:
-  int call() {
-    calls_ += name_;
-    victim.reset();
-    return result;
-  }
   std::string& calls_;
   char name_;
 };
 
 struct PriorityRegistryTest : testing::Test {
+  int draw() {  // nobody looks at the surface here
+    alignas(16) std::byte surface[16];
+    return registry.DrawAll(reinterpret_cast<PixelSurface&>(surface), {});
+  }
   std::string order() {
     calls.clear();
     draw();
     return calls;
-  }
-  int draw() {  // nobody looks at the surface here
-    alignas(16) std::byte surface[16];
-    return registry.DrawAll(reinterpret_cast<PixelSurface&>(surface), {});
   }
   std::string calls;
   PriorityRegistry registry;
@@ -68,7 +67,7 @@ TEST_F(PriorityRegistryTest, MembersMayGoWhileTheyAreCalled) {
   b.result = 2;
   calls.clear();
   EXPECT_EQ(draw(), 2);
-  EXPECT_EQ(calls, "ab") << "whoever cannot be drawn hides those behind it";
+  EXPECT_EQ(calls, "abc");  // whoever cannot be drawn hides nobody
 }
 
 }  // namespace

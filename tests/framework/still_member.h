@@ -14,10 +14,7 @@ struct StillMember : RegistryMember {
     return true;
   }
   bool SetSize(int32_t, int32_t) override { return false; }
-  bool SetSizeAndPosition(int32_t, int32_t, int32_t, int32_t) override { return false; }
-  bool MoveBy(int32_t, int32_t) override { return false; }
   bool HitTest(int32_t, int32_t, bool) const override { return false; }
-  bool Intersects(const RegistryMember&) const override { return false; }
   bool GetBounds(Rect&) const override { return false; }
   int Draw(PixelSurface&, const Rect&) override { return 0; }
   Point place;

@@ -210,5 +210,49 @@ TEST_F(DrawingCommands, SpritesStandOnStages) {
             111111111);
 }
 
+TEST_F(DrawingCommands, PrimitivesStandOnTheDisplay) {
+  EXPECT_EQ(game.run(R"(
+    local image = CreateSurfaceImage(8, 6)
+    local canvas = CreateCanvasImage(9, 9, 32, 1)
+    local shown = CreateImageRect(image, 2, 1, 6, 4, 30, 20)
+    local left
+    local right
+    retNvsExp = GetDisplayRect(shown, &left, 0, &right, 0) and left == 30 and right == 34
+    SetDisplaySizeAndPosition(shown, 0, 12, 5, 6)
+    retNvsExp = retNvsExp * 10 + (HitTestDisplayObject(shown, 8, 17, 0) and not HitTestDisplayObject(shown, 9, 17, 0))
+    FillObject(image, 255, 0, 255)
+    SetColorKeyRGB(image, 255, 0, 255)
+    retNvsExp = retNvsExp * 10 + (HitTestDisplayObject(shown, 8, 17, 1) == 0)
+    retNvsExp = retNvsExp * 10 + (CreateImageRect(canvas, 65535) == 0 and CreateCanvasRect(image, 65535) == 0)
+    retNvsExp = retNvsExp * 10 + (DisplayObjectsIntersect(shown, CreateCanvasRect(canvas, 65535)) == 1)
+    retNvsExp = retNvsExp * 10 + (AttachAfterEqual(shown, 5, 1) == 0 and AttachAfterEqual(shown, 5, 1) == 2)
+    SetVisibleWhere(0, 65535, 0)
+    retNvsExp = retNvsExp * 10 + (IsDisplayVisible(shown) == 0 and SetDisplayImage(shown, canvas) == 1)
+    DetachTag(1)
+    retNvsExp = retNvsExp * 10 + (AttachBeforeEqual(shown, -1, 7) == 0 and DestroyDisplayObject(&shown) == 0)
+  )"),
+            11111111);
+}
+
+// What only a 3D device could show is there all the same, but for pictures in its memory.
+TEST_F(DrawingCommands, FiguresAnswerWithoutADevice) {
+  EXPECT_EQ(game.run(R"(
+    local quad = CreateColorQuad(20, 10, 0x80FF0000, 5, 6)
+    local line = CreatePolygon(4, 0xFFFFFFFF, 2, 0, 0, 9, 9)
+    local corner = CreateTriangle(0, 0, 5, 0, 0, 5, 0xFFFFFFFF, 1, 1)
+    retNvsExp = HitTestDisplayObject(quad, 24, 15, 1) and not HitTestDisplayObject(quad, 25, 15, 1)
+    SetColorQuadSize(quad, 30, 10)
+    retNvsExp = retNvsExp * 10 + (HitTestDisplayObject(quad, 25, 15, 1) and SetColorQuadSize(line, 3, 3) == 0)
+    retNvsExp = retNvsExp * 10 + (SetVertexPosition(line, 1, 4, 4) and not SetVertexPosition(line, 2, 4, 4))
+    retNvsExp = retNvsExp * 10 + (SetPolygonLine(line, 1, 2, 3, 4) and not SetPolygonLine(corner, 1, 2, 3, 4))
+    retNvsExp = retNvsExp * 10 + (SetPrimitiveType(line, 5) and not SetPrimitiveType(line, 6))
+    retNvsExp = retNvsExp * 10 + (SetTriangleAlphas(corner, 1, 2, 3) and not SetTriangleAlphas(quad, 1, 2, 3))
+    retNvsExp = retNvsExp * 10 + (CreatePolygon(6, 0, 2) == 0 and CreatePolygon(0, 0, 0) == 0)
+    retNvsExp = retNvsExp * 10 + (RotateDisplayObject(quad, 9, 4) and not RotateDisplayObject(CreateStateBlock(), 9, 4))
+    retNvsExp = retNvsExp * 10 + (CreateCanvasObject(9, 9, 9, 32, 1) == 0 and LoadYmgImage(0, "a.ymg") == 0)
+  )"),
+            111111111);
+}
+
 }  // namespace
 }  // namespace vn

@@ -53,6 +53,7 @@ void DirtyRegion::AddRect(const Rect& rect) {
     for (const Rect& piece : pieces_) insert(piece);
   }
   insert(rect);
+  if (rects_.size() > kMostRects) rects_ = {bounds_};
 }
 
 void DirtyRegion::Clear() {

@@ -11,7 +11,10 @@ namespace vn {
 
 class DirtyRegion {
  public:
-  void AddRect(const Rect& rect);  // an empty one is ignored
+  // An empty one is ignored. With more than kMostRects, what lies around all of them counts as changed: so many pieces
+  // cost more than they save.
+  static constexpr size_t kMostRects = 128;
+  void AddRect(const Rect& rect);
   void Clear();
   // The same area in fewer rectangles; worth calling before they are copied out.
   void Coalesce();

@@ -31,6 +31,18 @@ KERNEL void CopyRows8To32(PixelArea to, PixelSource from, const uint32_t* palett
   blendRows<uint32_t, uint8_t>(to, from, key, [=](uint8_t s, uint32_t) { return palette[s]; });
 }
 
+KERNEL void CopyColors32(PixelArea to, PixelSource from, uint32_t key) {
+  if (key == kNoColorKey) {
+    blendRows(to, from, key, [](uint32_t s, uint32_t) { return s & ColorBits; });
+  } else {
+    const uint32_t hidden = key & ColorBits;
+    blendRows(to, from, kNoColorKey, [=](uint32_t s, uint32_t d) {
+      const uint32_t color = s & ColorBits;
+      return color == hidden ? d : color;
+    });
+  }
+}
+
 KERNEL void CopyRows32ToGrey(PixelArea to, PixelSource from) {
   blendRows<uint8_t, uint32_t>(to, from, kNoColorKey, [](uint32_t s, uint8_t) {
     return greyOf(channelOf(s, 16), channelOf(s, 8), channelOf(s, 0));

@@ -11,6 +11,8 @@ void CopyRows8(PixelArea to, PixelSource from, uint32_t key = kNoColorKey);
 // An 8-bit source in its palette's colours: the fourth byte of an entry becomes the alpha.
 void CopyRows8To32(PixelArea to, PixelSource from, const uint32_t* palette, uint32_t key = kNoColorKey);
 
+// Onto a picture without alpha: whatever the source's alpha is, it becomes 0 and does not count for the key.
+void CopyColors32(PixelArea to, PixelSource from, uint32_t key = kNoColorKey);
 void CopyRows32ToGrey(PixelArea to, PixelSource from);  // a 32-bit source as levels of grey
 
 void CopyRowsColorOnly(PixelArea to, PixelSource from, uint32_t key = kNoColorKey);  // keeps the destination's alpha

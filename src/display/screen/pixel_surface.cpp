@@ -16,6 +16,7 @@ bool PixelSurface::Create(int32_t width, int32_t height, const PixelFormatInfo& 
   pitch_ = static_cast<int32_t>(pitch);
   masks_ = masks;
   format_ = ClassifyPixelFormat(masks);
+  touch();
   return true;
 }
 
@@ -26,7 +27,7 @@ bool PixelSurface::Fill(uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha,
 
 void PixelSurface::Read32(const Rect& part, PixelArea to) {
   const int bytes = masks_.bits / 8;
-  const PixelArea from = area(part);
+  const PixelArea from = PixelArea::of(pixels(), pitch_, bytes, part);
   for (int32_t y = 0; y < from.height; ++y) {
     const uint8_t* pixel = from.pixels + y * from.pitch;
     auto* out = reinterpret_cast<uint32_t*>(to.pixels + y * to.pitch);

@@ -2,10 +2,12 @@
 // anything may read and write it at any time. Owned by the picture or canvas that shows through it.
 #pragma once
 
+#include <atomic>
 #include <optional>
 
 #include "display/bitmaps/pixel_store.h"
 #include "display/kernels/pixel_format.h"
+#include "platform/threads.h"
 
 namespace vn {
 
@@ -24,7 +26,14 @@ class PixelSurface {
   PixelFormat format() const { return format_; }
   const PixelFormatInfo& masks() const { return masks_; }
   Rect bounds() const { return {0, 0, width_, height_}; }
-  PixelArea area(const Rect& part) { return PixelArea::of(pixels(), pitch_, masks_.bits / 8, part); }  // inside bounds
+  // To be written; `part` lies inside the bounds.
+  PixelArea area(const Rect& part) {
+    touch();
+    return PixelArea::of(pixels(), pitch_, masks_.bits / 8, part);
+  }
+  // Another number after every change; whoever keeps the pixels' address tells of them by touch().
+  uint32_t edition() const { return edition_; }
+  void touch() { edition_ = ++editions_; }
 
   // Without a rectangle: everything. Of an 8-bit surface the red value is the index. False: there is nothing to fill.
   bool Fill(uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha = 0, const Rect* rect = nullptr);
@@ -36,13 +45,16 @@ class PixelSurface {
   PixelFormatInfo masks_;
   PixelFormat format_ = FormatUnknown;
   int32_t width_ = 0, height_ = 0, pitch_ = 0;
+  uint32_t edition_ = 0;
+  inline static std::atomic<uint32_t> editions_ = 0;  // of all surfaces, so that none has one twice
 };
 
 // A picture (EngineBitmap) whose pixels lie in such a surface implements this too.
 class PixelSurfaceHolder {
  public:
   virtual ~PixelSurfaceHolder() = default;
-  virtual PixelSurface* GetSurface() = 0;  // null: none yet
+  virtual PixelSurface* GetSurface() = 0;      // null: none yet
+  virtual Lock* GetLock() { return nullptr; }  // to be held while another thread may write there
 };
 
 // Clips a transfer between pictures. With a size the source is stretched to it and cut in proportion.

@@ -1,6 +1,8 @@
 // The canvases that scenes and scripts make.
 #pragma once
 
+#include <utility>
+
 #include "objects/compositor/stage_canvas.h"
 
 namespace vn {
@@ -30,10 +32,23 @@ class ScenePlainCanvas : public StageCanvas {
 // A canvas that display primitives show.
 class CanvasImage : public StageCanvas {
  public:
+  // The canvas in that frame of the display: composed once, however many primitives show it.
+  const ScreenFrame& FrameOf(uint32_t number) {
+    if (!std::exchange(composed_, true) || number != number_) frame_ = PresentChanges(true);
+    number_ = number;
+    return frame_;
+  }
+  const ScreenFrame& lastFrame() const { return frame_; }
+
   BitmapKind GetKind() const override { return BitmapKind::kCanvasImage; }
 
  protected:
   uint8_t surfaceFlags() const override { return kWithRegion; }
+
+ private:
+  ScreenFrame frame_;
+  uint32_t number_ = 0;
+  bool composed_ = false;
 };
 
 }  // namespace vn

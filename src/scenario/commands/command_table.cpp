@@ -31,6 +31,7 @@ namespace vn {
   FAMILY(motionCommands)         \
   FAMILY(movieCommands)          \
   FAMILY(pathCommands)           \
+  FAMILY(primitiveCommands)      \
   FAMILY(resourceSetCommands)    \
   FAMILY(saveCommands)           \
   FAMILY(sceneCommands)          \
