@@ -44,7 +44,8 @@ Variables and saves
   SetLoadSlot(page, slot): for LoadSlot(-1, 0)
   SaveSlot(page, slot), LoadSlot(page, slot): 0 when done. Slot -1 of pages 10 and 11: the next, the newest
   GetSlotCaption(&text, page, slot, lines): title and date of a slot
-  ReadSlotInfo(page, slot, [image], [&title], [&message], [&date], [wrap], [unused]): each 0 or a place for it; -1 when the slot is empty
+  ReadSlotInfo(page, slot, [image], [&title], [&message], [&date], [wrap], [unused]): each 0 or a place for it; -1
+      when the slot is empty
   WriteSlotMessage(page, slot, text), CopySlot(page, slot, toPage, toSlot), DeleteSlot(page, slot)
   HoldState(), RestoreHeldState(), HasHeldState(), DropHeldState(): a save in memory
 
@@ -321,15 +322,16 @@ Moving pictures
   CreateImageSetData(file), DeleteImageSetData(&data), ClearImageSetData(), ReloadImageSetData(data, file)
   GetImageSetDataInfo(data, index)
   CreateListedRecord(picture, cells, time, sprite, image, x, y, loop, end, [blend], [paletted], [key]): cells side by
-      side, of which one at a time is drawn into the image: the mark where a message waits. loop 0 around, 1 back and
-      forth
+      side, of which one at a time is drawn into the sprite's picture, or without one into the image: the mark where a
+      message waits. loop 0 around, 1 back and forth; end 2: nothing stays; blend 1: by its alpha
   ResetListedRecord(strip, picture, cells, time, sprite, image, x, y, [loop], [end], [blend], [paletted], [key])
   AttachToListedRecord(strip, sprite), DetachFromListedRecord(strip, sprite), DeleteListedRecord(&strip),
       ClearListedRecords()
   StartTextReveal(strip, cycles, pause, random, randomFirst): shows its cells. StartSoundLevelAnimation(strip, sound):
       a mouth
   GetObjectImage(object)
-  LoadResourceSetA(canvas, file, priority, second, paletted), ClearResourceSetA(), GetResourceSetACount(): a layout of sprites
+  LoadResourceSetA(canvas, file, priority, second, paletted), ClearResourceSetA(), GetResourceSetACount(): a layout of
+      sprites
   GetResourceSetAEntry(index, [&image], [&sprite], [&width], [&height], [&frames])
   GetResourceSetAEntries(first, count, [&images], [&sprites], [&widths], [&heights], [&frames])
   LoadResourceSetB(file, firstId, priority, green), ClearResourceSetB(), GetResourceSetBCount(): a layout of buttons
@@ -431,12 +433,12 @@ Buttons, lists and entries
   SetHotSpotCentre(spot, x, y)
   CreateSurfaceImageWidget(x, y, upright, [thickness], [thumb], [track], [hovered], [pressed], [arrows], [priority]):
       a scroll bar
-  CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, thumb, [firstCap], [lastCap], [track], [firstCap], [lastCap], [firstArrow],
-      [lastArrow], [disabled], [upright], [method], [keyX], [keyY]): one of pictures
+  CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, thumb, [firstCap], [lastCap], [track], [firstCap], [lastCap],
+      [firstArrow], [lastArrow], [disabled], [upright], [method], [keyX], [keyY]): one of pictures
   SetImageWidgetContent(bar, length, total, visible, value, [margin], [shortestThumb])
   GetImageWidgetValues(bar, [&value], [&largest]), SetControlDefaultsD(jumps, step): of the next scroll bars
-  CreateListContainer(x, y, font, height, width, thumb, firstCap, lastCap, barLength, barX, barY, [method], [icons], [gap],
-      [priority]): lines to choose from, each with a check mark
+  CreateListContainer(x, y, font, height, width, thumb, firstCap, lastCap, barLength, barX, barY, [method], [icons],
+      [gap], [priority]): lines to choose from, each with a check mark
   SetListEntry(list, text, [face], [scroll]): adds a line. RedrawList(list, scroll), GetListCount(list)
   SetListText(list, line, checked, redraw), ListOp(list, line): whether a line is checked
   SetControlDefaultsE(paper, hovered, selected, checked): of the next lists

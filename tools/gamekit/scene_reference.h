@@ -43,7 +43,8 @@ Arguments are what scripts write; _ leaves one out, and so does the end. What is
 for what is seen and 1 for what comes next, `time` is in milliseconds, and a `skip` of 1 lets the player end a wait.
 
 Text
-  PrintNumber(number), PrintText(text), SetSpeaker(name, voice), SetSceneTitle(title), SetFont(size, color, edge, face)
+  PrintNumber(number), PrintText(text), SetSpeaker(name, voice), SetSceneTitle(title), SetFont(size, color, edge,
+      face)
   WindowStep(): a line end. EndPage(), TextWaitMark(), InsertText(ruby): over what stands since the mark
   ShowWindow(on, 0), CloseWindow(0), ShowMessageWindow(on), FadeWindow(on, time, bar), LogText(), MessageId(number)
 Where it goes on
@@ -54,34 +55,43 @@ Where it goes on
 Backgrounds
   SetBgImage(picture, page), SetBgColor(color, page), SetBgColorValue(color, page), SetBgPosition(x, y, page)
   BgFilter(mode, mirrorX, mirrorY, band, page): 1 grey, 2 brown, 3 inverted, 4 dark. BgBlur(radius, page)
-  SetBgViewRect(x, y, width, height, page), BgOverlay(page, groups, second), BgOverlayOff(page): people become part of it
+  SetBgViewRect(x, y, width, height, page), BgOverlay(page, groups, second), BgOverlayOff(page): people become part of
+      it
   BgZoom(factor, x, y, time, acceleration, page), BgZoomNow(factor, x, y, page): "1.5" about x, y
   BgRot(angle, scale, x, y, time, acceleration, page), BgRotNow(angle, scale, x, y, page)
   BgPanime(motion, time, copy, composed, overlay, page, slot), BgPanimeNow(motion, page)
   BgBlurA(x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, smooth, page)
-  BgBlurB(x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
-  BgBlurC(picture, x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
+  BgBlurB(x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page,
+      wait, skip)
+  BgBlurC(picture, x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay,
+      page, wait, skip)
   BgBlurExA(points, spline, time, opacity, acceleration, smooth, page)
   BgBlurExB(points, spline, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
   BgBlurExC(picture, points, spline, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
-  BgBlurNow(x, y, scale, angle, page), BgHazeRast(variant, amplitude, length, period, page, target, first, second, flag)
-  BgLoop(direction, period, target, page), BgCross(period, target, mode, swap), WaitBgEffect(page, skip), StopBgEffect(page)
+  BgBlurNow(x, y, scale, angle, page), BgHazeRast(variant, amplitude, length, period, page, target, first, second,
+      flag)
+  BgLoop(direction, period, target, page), BgCross(period, target, mode, swap), WaitBgEffect(page, skip),
+      StopBgEffect(page)
   BgAnime(file, frame, page), BgMovie(file, value, page), BgAnimeStop(page), BgAnimeStep(page), BgAnimeHold(page)
   WaitBgAnime(page), WaitBgAnimeSkip(page, skip)
 People. `group` 1 stands in front of 0, and 0 in front of 2
   SpCfade(person, picture, place, time, depth, page, group), SetSprite(person, picture, place, 0, depth, group)
-  SpChange(person, picture, motion, mode, time, depth, both, page, group), SpriteCross(person, picture, place, time, depth, group)
+  SpChange(person, picture, motion, mode, time, depth, both, page, group), SpriteCross(person, picture, place, time,
+      depth, group)
   SpPanime(person, motion, time, page, group, loop), SpPanimeNow(person, motion, page, group)
   SpPartsFile(person, number, loop, page, group), MoveSprite(person, x, y, page, group)
   SpriteFilter(person, mode, mirrorX, mirrorY, page, group), SpriteBlur(person, radius, page, group)
-  SpritePreset(person, place, outside, page, group), SpriteLowest(person, page, group), SpriteHighest(person, page, group)
+  SpritePreset(person, place, outside, page, group), SpriteLowest(person, page, group), SpriteHighest(person, page,
+      group)
   WaitSpriteEffect(person, page, group, skip), StopSpriteEffect(person, page, group, atOnce)
-  ClearLayerPage(page, group), LayersCross(time, rule, width, group), ResetLayers(): the next page becomes as the shown one
+  ClearLayerPage(page, group), LayersCross(time, rule, width, group), ResetLayers(): the next page becomes as the
+      shown one
   SpriteFlag(on): the background tints them. SpriteValueA(mode): filters every new picture. SpriteValueB(behind)
   ReleaseImage(picture)
 From page to page
   Cross(time), CrossToBlack(time), CrossToWhite(time), CrossToImage(picture, time, filter, mirrorX, mirrorY, band)
-  Rule(number, time, width), RuleToImage(picture, number, time, width, filter, mirrorX, mirrorY, band): by SYS/RULEnnn.YMG
+  Rule(number, time, width), RuleToImage(picture, number, time, width, filter, mirrorX, mirrorY, band): by
+      SYS/RULEnnn.YMG
   Trans(pattern, time, keep), TransToImage(picture, pattern, time, keep, filter, mirrorX, mirrorY, band)
   NamedTransition(which, time, a, b, c): 0 zoom, 1 wave, 2 mosaic, 3 and 4 turning, 5 light, 6 blur
   Scroll(time, direction, mode, value), Ripple(time, a, b, c, d, e, f), RuleFlipH(on), RuleFlipV(on)
