@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "display/pictures.h"
 #include "objects/compositor/canvas_objects.h"
 #include "scenario/game_fixture.h"
 #include "scenario/vm/command_names.h"
@@ -300,6 +301,23 @@ TEST_F(MessageWindowTest, WaitMarksGiveBackWhatTheyCover) {
   bool written = false;
   for (int32_t x = 8; x < 32; ++x) written |= window->canvas().GetPixel(x, 25) != behind;
   EXPECT_TRUE(written);
+}
+
+// Whatever stands in a message and however large its window is, the player comes to its end.
+TEST_F(MessageWindowTest, AnyMessageComesToItsEnd) {
+  constexpr std::string_view kPieces[] = {"あ",    "ソ",    "―",          "」", "word ", "@1",  "$", "&", "\\",
+                                          "<-30>", "<200>", "<\"うえ\">", "<<", "<12",   "<\"", "[", "#", "%"};
+  Dice dice(7);
+  for (int i = 0; i < 100; ++i) {
+    std::string text;
+    for (int n = dice.number(0, 60); n > 0; --n) text += kPieces[dice.number(0, std::size(kPieces) - 1)];
+    call("CmdWindowOpA", {window, dice.number(1, 400), dice.number(1, 200)});
+    call("CmdWindowOpC", {window, dice.chance(50)});
+    start(text);
+    for (int taps = 0; taps < 300 && window->state() < UiWindowEx::kFinished; ++taps) tap();
+    EXPECT_GE(window->state(), UiWindowEx::kFinished) << text;
+    EXPECT_EQ(font.height(), 24) << text;
+  }
 }
 
 // --- Menus.
