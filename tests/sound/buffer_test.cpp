@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "sound/sound_fixture.h"
 #include "sound/static_sound_buffer.h"
 #include "sound/streaming_sound_buffer.h"
@@ -275,6 +277,58 @@ TEST_F(StreamingBufferTest, RefusesWhatDoesNotFit) {
   buffer.Play();
   frames(4000);
   EXPECT_FALSE(buffer.IsPlaying());
+}
+
+// In real time, where sounds are still being decoded while they are used, shared and closed.
+TEST(SoundsInRealTime, SurviveAnyOrder) {
+  GameFolder game;
+  MixerCore mixer;
+  SoundSystem sound(mixer, game.files);
+  for (const auto& [name, length] : {std::pair{"long.ogg", 10000}, {"short.ogg", 300}})
+    game.make(name, std::string(asText(gamekit::makeOgg(tone(kStereo, length), kStereo))));
+  StaticSoundBuffer wholes[2] = {StaticSoundBuffer(sound), StaticSoundBuffer(sound)};
+  StreamingSoundBuffer stream(sound);
+  std::mt19937 random(3);
+  const auto dice = [&](uint32_t sides) { return static_cast<uint32_t>(random() % sides); };
+  for (int i = 0; i < 500; ++i) {
+    StaticSoundBuffer& whole = wholes[dice(2)];
+    SoundBuffer& any = dice(2) ? static_cast<SoundBuffer&>(whole) : stream;
+    const char* const name = dice(3) ? "long.ogg" : "short.ogg";
+    switch (dice(11)) {
+      case 0:
+        whole.Load(name, static_cast<uint8_t>(dice(3)));
+        break;
+      case 1:
+        stream.Open(name, dice(2) ? "short.ogg" : "");
+        break;
+      case 2:
+        wholes[0].DuplicateFrom(&wholes[1]);
+        break;
+      case 3:
+        whole.GetLevel(dice(100000), 8);
+        break;
+      case 4:
+        any.Play();
+        break;
+      case 5:
+        any.PlayLooped();
+        break;
+      case 6:
+        any.Pause();
+        break;
+      case 7:
+        any.Resume();
+        break;
+      case 8:
+        any.SetPositionMs(dice(12000));
+        break;
+      case 9:
+        any.Close();
+        break;
+      default:
+        sleepFor(1);
+    }
+  }
 }
 
 struct SilentMachineTest : SoundFixture {

@@ -158,7 +158,8 @@ Images: surfaces, which are pictures, and canvases, which have a stage for sprit
   LoadYmgImage(flags, picture), LoadYmgImageFromMemory(flags, data, size)
   CreateCanvasObject(texture, width, height, bits, stage)
 
-Objects that lie over the whole picture: images, rectangles, polygons
+Display objects: what is seen while there is no screen image. Those of images, canvases and patterns show something;
+quads, polygons and triangles would need a 3D device, which there is not
   CreateImageRect(image, left, [top], [right], [bottom], [x], [y]), CreateQuad(image, left, [top], [right], [bottom],
       [x], [y])
   CreateCanvasRect(image, left, [top], [right], [bottom], [x], [y]), CreateCanvasQuad(image, left, [top], [right],
@@ -229,9 +230,9 @@ Copying images. [place] is x, y and then the part of the source: left, top, righ
   OpacityBlt(to, from, opacity, [place]), WeightedBlt(to, from, red, green, blue, toRed, toGreen, toBlue, [place])
   HalfBlendBlt(mode, to, from, [place]), AddBlt(to, from, opacity, [place]), SubBlt(to, from, opacity, [place])
   AlphaBltOpacity(flag, to, from, opacity, [place]), BlendBlt3(to, from, opacity, [place])
-  RuleBlend(to, from, rule, flag, progress, range, [place]), RuleAlphaBlend(to, from, rule, flag, progress, range,
-      [place])
-  CrossFadeBlt(to, from, mode, level, [place]), CrossFadeAlphaBlt(to, from, mode, level, [place])
+  RuleBlend(to, from, rule, opacity, progress, softness, [place]), RuleAlphaBlend(to, from, rule, opacity, progress,
+      softness, [place]): progress 0 to 512
+  CrossFadeBlt(to, from, radius, opacity, [place]), CrossFadeAlphaBlt(to, from, radius, opacity, [place]): blurred
   BlendRect(to, from, method, opacity, keepAlpha, [place])
 
 Stretching images. [area] is width, height, x, y and then the part of the source
@@ -244,14 +245,16 @@ Stretching images. [area] is width, height, x, y and then the part of the source
   WeightedBltScaled(to, from, red, green, blue, toRed, toGreen, toBlue, [area]), HalfBlendBltScaled(mode, to, from,
       [area])
   AlphaBltOpacityScaled(flag, to, from, opacity, [area]), BlendBlt3Scaled(to, from, opacity, [area])
-  StretchBlendRect(to, from, method, opacity, quality, flag, [area])
+  StretchBlendRect(to, from, method, quality, opacity, keepAlpha, [area])
   BltToQuad(to, from, x0, y0, x1, y1, x2, y2, x3, y3, [rect], [rect]): onto four corners
   BltFromQuad(to, from, x0, y0, x1, y1, x2, y2, x3, y3, [rect], [rect]): from four corners
-  BltRotated(to, from, mode, x, y, angle, scale, [rect], [rect]), BltRotatedInverse(to, from, mode, x, y, angle,
-      scale, color, [rect], [rect])
-  AffineBlt(to, from, x0, y0, x1, y1, x2, y2, method, opacity, quality, flag, flag2, value, [rect], [rect])
-  AffineBltMatrix(to, from, a, b, c, d, e, f, method, opacity, quality, flag, flag2, value, [rect], [rect])
-  CrossFadeImages(to, first, second, opacity, alpha, ...), RuleTransitionStep(to, first, second, rule, a, b, c, ...)
+  BltRotated(to, from, pivot, x, y, angle, scale, [rect], [rect]): 512 steps make a turn, 65536 is the usual size;
+      pivot 0 to 3 the corners, 4 the middle
+  BltRotatedInverse(to, from, pivot, x, y, angle, scale, opacity, [rect], [rect]): the same by the alpha of `from`
+  AffineBlt(to, from, x0, y0, x1, y1, x2, y2, method, quality, opacity, keepAlpha, clear, color, [rect], [rect])
+  AffineBltMatrix(to, from, a, b, c, d, e, f, method, quality, opacity, keepAlpha, clear, color, [rect], [rect])
+  CrossFadeImages(to, first, second, opacity, alpha, ...), RuleTransitionStep(to, first, second, rule, progress,
+      softness, alpha, ...)
   StartWipe(kind, time, to, picture, ...): 0 to black, 1 to white, 2 to 7 and 14 to 21 a picture in strips: x, y,
       by its alpha, left, top, width, height; 8 to 13 a color: left, top, width, height, how, red, green, blue
   FinishWipe(wipe), StopWipe(wipe), IsWipeRunning(wipe)
@@ -286,8 +289,7 @@ Sprites: pictures on the stage of a canvas. Higher priorities lie behind
 The stage of a canvas
   SetStageBackgroundImage(canvas, image, x, y, redraw), SetStageBackgroundColor(canvas, color, mode)
   SetStageBackgroundOffset(canvas, x, y), SetStageBackgroundAnchor(canvas, mode, [x], [y])
-  PrepareStageBackground(canvas, left, top, right, bottom, [rect]), SetStageBackgroundZoom(canvas, width, height,
-      flag, angle)
+  PrepareStageBackground(canvas, x, y, width, height, [rect]), SetStageBackgroundZoom(canvas, x, y, angle, scale)
   GetStageBackground(canvas, [&image], [&x], [&y], [&red], [&green], [&blue])
   InvalidateStage(canvas), AddStageDirtyRect(canvas, left, top, right, bottom), SetCanvasStageMode(canvas, on)
   ComposeStage(canvas), ComposeStageInto(canvas, image, mode, tag, full), SetStageClearFlags(canvas, first, second)
