@@ -35,6 +35,16 @@ TEST_F(SceneLayersTest, ABackgroundIsLoadedAnewOnlyWhenItWasChanged) {
   EXPECT_TRUE(layers.record(0).imageName.empty());
 }
 
+TEST_F(SceneLayersTest, NothingOldIsSeenBesideASmallBackground) {
+  drawRoom("ROOM.BMP", 0x204060);
+  drawPerson("SMALL.YMG", 0x806040);
+  layers.SetBackgroundImage("ROOM.BMP", 0);
+  EXPECT_EQ(pixel(5, 100), 0x204060u);
+  layers.SetBackgroundImage("SMALL.YMG", 0);
+  EXPECT_EQ(pixel(5, 5), 0x806040u);
+  EXPECT_EQ(pixel(5, 100), 0u);
+}
+
 TEST_F(SceneLayersTest, OnlyInvertingCanBeTakenBack) {
   drawRoom("ROOM.BMP", 0x204060);
   EXPECT_EQ(layers.ApplyBackgroundFilter(1, false, false, false, 0), 1);

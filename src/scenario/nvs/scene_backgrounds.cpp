@@ -4,7 +4,7 @@
 
 #include "base/param_reader.h"
 #include "base/text.h"
-#include "objects/compositor/draw_stage.h"
+#include "objects/compositor/stage_canvas.h"
 #include "objects/widgets/image_set_data.h"
 #include "platform/log.h"
 #include "resources/paths.h"
@@ -107,6 +107,20 @@ int SceneLayers::SetBackgroundImage(std::string_view name, int page) {
   return code;
 }
 
+namespace {
+
+// Stages leave alone what lies beside a picture: there pages of long ago would show. It becomes black instead.
+std::shared_ptr<DibSurface> filling(const Rect& screen, std::shared_ptr<DibSurface> picture) {
+  if (picture->GetFullRect().contains(screen)) return picture;
+  auto whole = std::make_shared<DibSurface>();
+  const int32_t width = std::max(screen.right, picture->GetWidth());
+  if (whole->Create(width, std::max(screen.bottom, picture->GetHeight()), 32, kPlainSurface)) return picture;
+  whole->Blt(picture.get(), 0, 0);
+  return whole;
+}
+
+}  // namespace
+
 int SceneLayers::LoadBackgroundImage(int page) {
   const std::string_view name = record(page).imageName.view();
   std::shared_ptr<DibSurface> image;
@@ -115,6 +129,7 @@ int SceneLayers::LoadBackgroundImage(int page) {
     image = std::make_shared<DibSurface>();
     code = image->LoadImage(scene_.game.images, name, kPlainSurface) ? 1 : 0;
     if (code != 0) image.reset();
+    if (image && scene_.page(page)) image = filling(scene_.page(page)->GetFullRect(), std::move(image));
   }
   if (DrawStage* shown = stage(page)) shown->SetBackgroundImage(image.get(), 0, 0, true);
   background(page).image = std::move(image);
