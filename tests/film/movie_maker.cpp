@@ -143,6 +143,15 @@ class Maker {
     av_frame_get_buffer(frame.get(), 0);
     const int luma = 16 + recipe_.grey(static_cast<int>(pictures_.next)) * 219 / 255;
     std::fill_n(frame->data[0], frame->linesize[0] * frame->height, static_cast<uint8_t>(luma));
+    if (recipe_.textured) {
+      for (int y = 0; y < frame->height; ++y) {
+        uint8_t* row = frame->data[0] + ptrdiff_t{y} * frame->linesize[0];
+        for (int x = 0; x < frame->width; ++x) {
+          const int at = x + static_cast<int>(pictures_.next) * 3;
+          row[x] = static_cast<uint8_t>(16 + ((at * at / 64 + y * y / 32 + at * y / 128) & 0x7F) + (at ^ y) % 32);
+        }
+      }
+    }
     for (int plane : {1, 2}) std::fill_n(frame->data[plane], frame->linesize[plane] * ((frame->height + 1) / 2), 128);
     frame->pts = pictures_.next++;
     encode(pictures_, frame.get());

@@ -78,6 +78,24 @@ MovieRecipe ticking(const std::string& container, int seconds) {
               }};
 }
 
+TEST(MovieClock, GoesEvenlyWithASoundThatTellsInJumps) {
+  VirtualTime time;
+  MovieClock clock;
+  clock.start(0, 1);
+  MovieTime before = 0;
+  for (int i = 1; i < 5000; ++i) {
+    sleepFor(4);
+    // The device hears 0.1 % more than the computer's clock, and says so every 23 ms.
+    const MovieTime exact = i * 4 * kMovieMillisecond * 1001 / 1000, told = exact / 230'000 * 230'000;
+    const MovieTime now = clock.follow(told);
+    if (i > 500) {
+      EXPECT_NEAR(static_cast<double>(now - before), 4e4, 4e3);
+      EXPECT_NEAR(static_cast<double>(now), static_cast<double>(exact), 2e5);
+    }
+    before = now;
+  }
+}
+
 TEST(MoviePlayer, KeepsPicturesAndSoundTogether) {
   for (const char* container : {"mpeg", "avi", "mp4", "mov", "asf"}) {
     SCOPED_TRACE(container);
@@ -100,6 +118,163 @@ TEST(MoviePlayer, KeepsThemTogetherForLongAndAfterPausesAndSeeks) {
   EXPECT_EQ(player.movie->Seek(590 * kSecond), 0);
   player.runToEnd();
   player.expectTogether(301 + 100 + 10);
+}
+
+TEST(MoviePlayer, FollowsItsOperations) {
+  Player player(ticking("avi", 4));
+  MovieControl& movie = *player.movie;
+  const auto at = [&] { return static_cast<double>(movie.GetPosition()) / kSecond; };
+  using enum MovieState;
+  EXPECT_EQ(movie.GetState(), kStopped);
+  EXPECT_NEAR(static_cast<double>(movie.GetDuration()), 4 * kSecond, 3e5);
+
+  // A stopped movie only counts its pauses.
+  EXPECT_EQ(movie.Pause(), 0);
+  EXPECT_EQ(movie.GetState(), kStopped);
+  movie.Play();
+  EXPECT_EQ(movie.GetState(), kPlaying);
+  player.run(1);
+  EXPECT_NEAR(at(), 1, 0.02);
+  movie.Pause();
+  movie.Pause();
+  movie.Resume();
+  player.run(1);
+  EXPECT_EQ(movie.GetState(), kPaused);
+  EXPECT_NEAR(at(), 1, 0.02);
+  movie.Resume();
+  player.run(0.5);
+  EXPECT_NEAR(at(), 1.5, 0.02);
+
+  // It goes on from where it was stopped.
+  movie.Stop();
+  player.run(1);
+  EXPECT_EQ(movie.GetState(), kStopped);
+  EXPECT_NEAR(at(), 1.5, 0.02);
+  movie.Resume();
+  player.run(0.5);
+  EXPECT_NEAR(at(), 2, 0.04);
+
+  EXPECT_EQ(movie.Seek(-1), 2);
+  EXPECT_EQ(movie.Seek(5 * kSecond), 2);
+  movie.Stop();
+  EXPECT_EQ(movie.Seek(3 * kSecond), 0);
+  EXPECT_EQ(movie.GetState(), kChanging);
+  player.greys.clear();
+  player.run(0.5);
+  EXPECT_EQ(movie.GetState(), kPaused) << "ready, there";
+  EXPECT_TRUE(player.greys.empty()) << "until it runs";
+  EXPECT_EQ(at(), 3);
+  movie.Resume();
+  player.run(0.5);
+  EXPECT_NEAR(at(), 3.5, 0.02);
+  EXPECT_FALSE(movie.IsCompleted());
+  player.run(0.6);
+  EXPECT_TRUE(movie.IsEndOfStream());
+  EXPECT_TRUE(movie.IsCompleted());
+}
+
+TEST(MoviePlayer, ChangesItsRateWithPictureAndSound) {
+  Player player(ticking("mov", 4));
+  MovieControl& movie = *player.movie;
+  for (const double refused : {0.0, -1.0, 3.0, std::nan("")}) EXPECT_EQ(movie.SetRate(refused), 2);
+  EXPECT_EQ(movie.AddRate(-1), 3);
+  EXPECT_EQ(movie.AddRate(0), 0);
+  EXPECT_EQ(movie.AddRate(1), 0);
+  movie.Play();
+  player.runToEnd();
+  EXPECT_NEAR(player.time(), 2, 0.05);
+  player.expectTogether(4);
+}
+
+TEST(MoviePlayer, StepsThroughItsPictures) {
+  Player player({.container = "mp4", .pictures = 50});
+  MovieControl& movie = *player.movie;
+  movie.Play();
+  player.run(0.42);
+  EXPECT_EQ(movie.StepFrames(0), 3);
+  const size_t before = player.greys.size();
+  EXPECT_EQ(movie.StepFrames(1), 0);
+  player.run(0.1);
+  EXPECT_EQ(movie.GetState(), MovieState::kPaused);
+  EXPECT_EQ(player.greys.size(), before + 1);
+  movie.StepFrames(20);
+  player.run(0.5);
+  EXPECT_NEAR(player.greys.back(), 16 + (before + 20) % 8 * 32, 4);
+  EXPECT_NEAR(static_cast<double>(movie.GetPosition()), static_cast<double>((before + 20) * kSecond / 25), 1e5);
+  movie.Resume();
+  player.runToEnd();
+  EXPECT_NEAR(player.time(), 0.42 + 0.6 + (50 - before - 20) / 25.0, 0.1);
+}
+
+// The picture's end does not wait for the sound, nor the other way round.
+TEST(MoviePlayer, EndsTwice) {
+  for (const double sound : {0.5, 3.0}) {
+    Player player({.container = "avi", .pictures = 25, .soundSeconds = sound});
+    player.movie->Play();
+    player.run(0.9);
+    EXPECT_FALSE(player.movie->IsEndOfStream());
+    player.run(0.2);
+    EXPECT_TRUE(player.movie->IsEndOfStream());
+    EXPECT_EQ(player.movie->IsCompleted(), sound < 1);
+    player.runToEnd();
+    EXPECT_NEAR(player.time(), std::max(sound, 1.1), 0.1);
+  }
+}
+
+TEST(MoviePlayer, BeginsAnewWithoutAGap) {
+  Player player({.container = "mpeg", .pictures = 25});
+  player.movie->Play();
+  for (int round = 0; round < 5; ++round) {
+    player.runToEnd();
+    player.movie->Play();
+    EXPECT_TRUE(player.movie->GetPicture()) << "the last one stays until the first comes";
+    player.greys.clear();
+    player.run(0.07);
+    ASSERT_FALSE(player.greys.empty());
+    EXPECT_NEAR(player.greys[0], 16, 4);
+  }
+}
+
+// A game that is busy elsewhere misses pictures, and then sees the one that is due.
+TEST(MoviePlayer, GoesOnWhileNobodyLooks) {
+  Player player({.container = "mp4", .pictures = 250});
+  player.movie->Play();
+  player.run(8, 1900);
+  const auto now = static_cast<int>(player.movie->GetPosition() * 25 / kSecond);
+  EXPECT_NEAR(player.greys.back(), 16 + now % 8 * 32, 36);
+  while (!player.movie->IsCompleted() && player.time() < 20) sleepFor(10);
+  EXPECT_NEAR(player.time(), 10, 0.1);
+}
+
+TEST(MoviePlayer, EndsDamagedMoviesLikeOthers) {
+  for (const char* container : {"mpeg", "avi", "asf", "mpeg1video"}) {
+    SCOPED_TRACE(container);
+    const std::string whole = makeMovie({.container = container, .size = {320, 240}, .pictures = 100});
+    for (const double part : {0.3, 0.7}) {
+      Player player({});
+      std::string data = whole.substr(0, static_cast<size_t>(static_cast<double>(whole.size()) * part));
+      for (size_t i = 5000; i < data.size(); i += 997) data[i] = static_cast<char>(i);
+      ASSERT_EQ(MoviePlayer::Open(&player.movie, *player.platform, sourceOf(data), false), 0);
+      player.movie->Play();
+      player.runToEnd();
+      EXPECT_LT(player.time(), 10);
+    }
+  }
+}
+
+TEST(MoviePlayer, RefusesWhatCannotBeShown) {
+  const auto platform = makeOfflinePlatform();
+  const std::string sound = makeMovie({.container = "asf", .size = {}, .pictures = 25});
+  std::unique_ptr<MovieControl> movie;
+  MovieSource source = sourceOf(sound);
+  EXPECT_EQ(MoviePlayer::Open(nullptr, *platform, source, false), 24);
+  EXPECT_EQ(MoviePlayer::Open(&movie, *platform, {}, false), 1);
+  EXPECT_EQ(MoviePlayer::Open(&movie, *platform, source, true), 7) << "only sound";
+  EXPECT_FALSE(movie);
+  EXPECT_EQ(MoviePlayer::Open(&movie, *platform, source, false), 0);
+  EXPECT_EQ(movie->GetVideoSize(), Size{});
+  source.container = kWindowsMedia;
+  EXPECT_EQ(MoviePlayer::Open(&movie, *platform, source, false), 1) << "from an archive";
 }
 
 }  // namespace

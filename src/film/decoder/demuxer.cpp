@@ -19,6 +19,12 @@ constexpr size_t kMostWaitingBytes = 32 << 20;
 constexpr AVRational kMovieTimeBase{1, kMovieSecond};
 constexpr double kSlowest = 1, kQuickest = 1000;  // pictures a second that a file may claim
 
+// Damaged files claim times that no number holds.
+MovieTime toMovieTime(int64_t time, AVRational base) {
+  constexpr MovieTime kFarthest = 1'000'000 * kMovieSecond;
+  return std::clamp(av_rescale_q(time, base, kMovieTimeBase), -kFarthest, kFarthest);
+}
+
 int refuseFile(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EACCES); }
 
 }  // namespace
@@ -92,18 +98,20 @@ MovieTime Demuxer::pictureTime() const {
 
 MovieTime Demuxer::length() const {
   if (bare_) return bare_->pictures() * pictureTime();
-  return format_->duration > 0 ? format_->duration * (kMovieSecond / AV_TIME_BASE) : 0;
+  return format_->duration > 0 ? toMovieTime(format_->duration, {1, AV_TIME_BASE}) : 0;
 }
 
 MovieTime Demuxer::spanOf(Track track, int64_t duration) const {
-  return av_rescale_q(duration, tracks_[track].stream->time_base, kMovieTimeBase);
+  return toMovieTime(duration, tracks_[track].stream->time_base);
 }
 
 std::optional<MovieTime> Demuxer::timeOf(Track track, int64_t stamp) const {
   if (bare_ || stamp == AV_NOPTS_VALUE) return std::nullopt;
-  const MovieTime time = spanOf(track, stamp);
-  const int64_t start = format_->start_time == AV_NOPTS_VALUE ? 0 : format_->start_time * (kMovieSecond / AV_TIME_BASE);
-  return time - start;
+  return spanOf(track, stamp) - start();
+}
+
+MovieTime Demuxer::start() const {
+  return format_->start_time == AV_NOPTS_VALUE ? 0 : toMovieTime(format_->start_time, {1, AV_TIME_BASE});
 }
 
 std::optional<int64_t> Demuxer::firstPicture() const { return bare_ ? std::optional(firstPicture_) : std::nullopt; }
@@ -131,9 +139,8 @@ void Demuxer::goTo(MovieTime position) {
   // Streams without an index lead to any picture near the time, but decoding begins at the next whole one.
   if (timesMayJump()) position -= kMovieSecond;
   const AVStream& stream = *(tracks_[kPictures].stream ? tracks_[kPictures] : tracks_[kSound]).stream;
-  int64_t stamp = av_rescale_q(std::max<MovieTime>(position, 0), kMovieTimeBase, stream.time_base);
-  if (format_->start_time != AV_NOPTS_VALUE)
-    stamp += av_rescale_q(format_->start_time, {1, AV_TIME_BASE}, stream.time_base);
+  const int64_t stamp = av_rescale_q_rnd(std::max<MovieTime>(position, 0) + start(), kMovieTimeBase, stream.time_base,
+                                         AV_ROUND_DOWN);
   if (position > 0 && avformat_seek_file(format_.get(), stream.index, INT64_MIN, stamp, stamp, 0) >= 0) return;
   if (avformat_seek_file(format_.get(), stream.index, INT64_MIN, stamp, INT64_MAX, 0) < 0)
     av_seek_frame(format_.get(), -1, 0, AVSEEK_FLAG_BYTE);

@@ -44,6 +44,7 @@ class Demuxer {
     size_t bytes = 0;
   };
 
+  MovieTime start() const;
   static int readBytes(void* self, uint8_t* target, int size);
   static int64_t moveTo(void* self, int64_t offset, int whence);
   void chooseStreams();

@@ -33,8 +33,7 @@ class FileDecoder : public MovieDecoder {
   const MovieFacts& facts() const override { return facts_; }
 
   Decoded readPicture(EngineBitmap& picture, MovieSpan& when, bool hurried) override {
-    const bool counts = demuxer_.firstPicture().has_value();
-    pictures_.codec().skip_frame = hurried && !counts ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
+    pictures_.codec().skip_frame = hurried && !counts() ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
     for (;;) {
       if (const Decoded got = pictures_.next(*frame_); got != Decoded::kOne) return got;
       const MovieTime seen = timeOf(*frame_);
@@ -72,10 +71,11 @@ class FileDecoder : public MovieDecoder {
 
  private:
   MovieTime timeOf(const AVFrame& frame) const {
-    const bool counted = demuxer_.firstPicture().has_value();
-    return !counted && frame.pkt_duration > 0 ? demuxer_.spanOf(kPictures, frame.pkt_duration) : demuxer_.pictureTime();
+    const MovieTime own = counts() ? 0 : demuxer_.spanOf(kPictures, frame.pkt_duration);
+    return own > 0 && own <= TrackTimes::kLongestStill ? own : demuxer_.pictureTime();
   }
   // Pictures without stamps are counted.
+  bool counts() const { return demuxer_.firstPicture().has_value(); }
   std::optional<MovieTime> stampOf(const AVFrame& frame) {
     const std::optional<int64_t> first = demuxer_.firstPicture();
     if (!first) return demuxer_.timeOf(kPictures, frame.best_effort_timestamp);

@@ -6,8 +6,7 @@ namespace vn {
 
 namespace {
 
-constexpr MovieTime kLongestStepBack = kMovieSecond, kLongestGap = 10 * kMovieSecond;
-constexpr MovieTime kLongestStill = 60 * kMovieSecond;  // one picture, in a movie whose times can be trusted
+constexpr MovieTime kLongestStepBack = kMovieSecond / 5, kLongestGap = 10 * kMovieSecond;
 
 }  // namespace
 

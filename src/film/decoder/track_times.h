@@ -10,6 +10,8 @@ namespace vn {
 
 class TrackTimes {
  public:
+  static constexpr MovieTime kLongestStill = 60 * kMovieSecond;  // one picture
+
   // `length` of the movie, 0 when unknown. `jumps`: the container's times often do.
   TrackTimes(MovieTime length, bool jumps) : length_(length), jumps_(jumps) {}
 

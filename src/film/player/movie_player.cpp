@@ -61,7 +61,7 @@ int MoviePlayer::Pause() {
 int MoviePlayer::Resume() {
   pauses_ = std::max(pauses_ - 1, 0);
   if (pauses_ > 0) return 0;
-  if ((!ready_ || stepped_) && !enter(GetPosition())) return 2;
+  if (!canGoOn() && !enter(GetPosition())) return 2;
   run();
   state_ = MovieState::kPlaying;
   return 0;
@@ -87,6 +87,7 @@ int MoviePlayer::StepFrames(int32_t count) {
   if (count < 1) return 3;
   if (state_ != MovieState::kPaused) Pause();
   if (!ready_ && !enter(GetPosition())) return 4;
+  const ScopedHold hold(lock_);
   steps_ += count;
   return 0;
 }
@@ -98,9 +99,9 @@ int MoviePlayer::SetRate(double rate) {
   if (hasSound() && (rate < kSlowestSound || rate > kQuickestSound)) return 2;
   const ScopedHold hold(lock_);
   at_ = time();
-  since_ = counter();
   rate_ = rate;
   if (sound_) sound_->setRate(rate);
+  clock_.start(at_, rate);
   return 0;
 }
 
@@ -115,9 +116,7 @@ int MoviePlayer::SetVolume(int32_t hundredthsOfDecibel) {
 
 MovieTime MoviePlayer::time() const {
   if (!running_) return at_;
-  if (sound_) return sound_->time();
-  const double passed = static_cast<double>(counter() - since_) * rate_ * kMovieSecond / kTicksPerSecond;
-  return at_ + static_cast<MovieTime>(std::min(passed, 1e17));
+  return sound_ ? clock_.follow(sound_->time()) : clock_.time();
 }
 
 MovieTime MoviePlayer::GetPosition() const { return facts_.length > 0 ? std::min(now(), facts_.length) : now(); }
@@ -132,6 +131,11 @@ MovieState MoviePlayer::GetState() const {
   if (!ready_) return MovieState::kStopped;
   const ScopedHold hold(lock_);
   return cued() ? MovieState::kPaused : MovieState::kChanging;
+}
+
+bool MoviePlayer::canGoOn() const {
+  const ScopedHold hold(lock_);
+  return ready_ && !stepped_;
 }
 
 bool MoviePlayer::IsEndOfStream() const {
@@ -211,7 +215,7 @@ void MoviePlayer::leave() {
 void MoviePlayer::start() {
   if (!wanted_ || running_ || !cued()) return;
   running_ = true;
-  since_ = counter();
+  clock_.start(at_, rate_);
   if (sound_) sound_->run();
   pictureTaken_.set();
   soundWanted_.set();
@@ -228,7 +232,7 @@ void MoviePlayer::halt() {
   wanted_ = false;
   if (!running_) return;
   if (sound_) sound_->halt();
-  at_ = time();
+  at_ = sound_ ? sound_->time() : time();
   running_ = false;
 }
 

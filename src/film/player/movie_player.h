@@ -7,6 +7,7 @@
 
 #include <atomic>
 
+#include "film/player/movie_clock.h"
 #include "film/player/picture_queue.h"
 #include "film/player/sound_output.h"
 #include "platform/platform.h"
@@ -46,6 +47,7 @@ class MoviePlayer : public MovieControl {
  private:
   bool enter(MovieTime position);
   void leave();
+  bool canGoOn() const;
   void run();
   void halt();
   void start();  // the lock is held, here
@@ -82,7 +84,7 @@ class MoviePlayer : public MovieControl {
   int32_t steps_ = 0;     // pictures to show while the clock stands
   bool stepped_ = false;  // they have left the sound behind
   MovieTime at_ = 0;      // where it stood last
-  uint64_t since_ = 0;
+  mutable MovieClock clock_;
   double rate_ = 1;
   int32_t volume_ = 0;
 
