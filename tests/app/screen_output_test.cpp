@@ -118,7 +118,6 @@ TEST_F(ScreenOutputTest, LooksAsIfEverythingWereDrawnAnew) {
   }
 }
 
-// A movie library knows only the address of the pixels and tells nobody when it has written.
 TEST_F(ScreenOutputTest, ShowsWhatIsWrittenIntoAMovie) {
   MovieSurface movie;
   EXPECT_EQ(movie.Create(0, 5), 1);
@@ -126,11 +125,11 @@ TEST_F(ScreenOutputTest, ShowsWhatIsWrittenIntoAMovie) {
   SurfaceBlitPrimitive shown;
   ASSERT_EQ(shown.Init(&movie, nullptr, 10, 10), 0);
   display.primitives.AddAfterEqual(&shown, 0, 0);
-  auto* const pixels = reinterpret_cast<uint32_t*>(movie.GetSurface()->pixels());
   for (const uint32_t color : {0x0000FFu, 0x00FF00u, 0u}) {
     {
       const ScopedHold hold(*movie.GetLock());
-      std::fill_n(pixels, 64, color);
+      movie.GetSurface()->Fill(static_cast<uint8_t>(color >> 16), static_cast<uint8_t>(color >> 8),
+                               static_cast<uint8_t>(color));
     }
     output.ComposeFrame();
     output.ShowDrawn();

@@ -164,9 +164,9 @@ class GameFixture : public FrameRunner {
   TemporaryFolder folder;
   std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform({.home = folder.path() + "/home"});
   FileSystem files{platform->disk(), platform->system()};
-  TaskList passTasks, frameTasks;
   SoundSystem sound{platform->mixer(), files};
   FilmLibraries movies{*platform, files, sound};
+  TaskList passTasks, frameTasks;
   Settings settings;
   StopState stop;
   PlainWindow window;

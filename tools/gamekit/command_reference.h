@@ -393,8 +393,8 @@ Music, and sounds on channels. Volumes are 0 to 100, levels 0 to 256, times mill
 Movies
   OpenMovie(file, windowed, priority), CloseMovie(), PlayMovie(), StopMovie(), PauseMovie(), ResumeMovie(),
       SetMovieLoop(on)
-  SetMovieRect(left, top, right, bottom), GetMovieLength(), GetMovieWidth(), GetMovieHeight(), GetMovieState(),
-      GetMovieNode()
+  SetMovieRect(left, top, right, bottom), GetMovieLength(), GetMovieWidth(), GetMovieHeight()
+  GetMovieState(): 0 it stands, 1 it plays, 2 a pause, 3 it could not be opened. GetMovieNode(): as a sprite
   SeekMovie(time), GetMoviePosition(), SetMovieVolume(volume), StepMovieFrame(), StepMovieFrames(count)
   AddMovieRate(change), SetMovieRate(rate): 65536 is the usual one
 

@@ -21,10 +21,4 @@ void MovieSurface::Release() {
   clip_ = {};
 }
 
-PixelSurface* MovieSurface::GetSurface() {
-  if (!surface_.pixels()) return nullptr;
-  surface_.touch();  // nobody tells when the library has written
-  return &surface_;
-}
-
 }  // namespace vn

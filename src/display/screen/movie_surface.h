@@ -1,5 +1,5 @@
-// A picture into whose pixels a movie library writes, frame by frame and from a thread of its own: their address stays
-// the same while the surface lives. Whoever writes or reads holds the lock. Always opaque.
+// The picture of a movie that the display draws by itself. The movie writes each of its frames into the same pixels,
+// whose address stays while the surface lives; whoever writes or reads them holds the lock. Always opaque.
 #pragma once
 
 #include "display/bitmaps/bitmap_base.h"
@@ -17,7 +17,7 @@ class MovieSurface : public BitmapBase, public PixelSurfaceHolder {
   BitmapKind GetKind() const override { return BitmapKind::kMovieFrame; }
   int32_t GetBits() const override { return surface_.masks().bits; }
   uint8_t* GetPixels() override { return nullptr; }  // not addressed as a picture
-  PixelSurface* GetSurface() override;
+  PixelSurface* GetSurface() override { return surface_.pixels() ? &surface_ : nullptr; }
   Lock* GetLock() override { return &lock_; }
   int SetColorKeyRGB(uint8_t, uint8_t, uint8_t) override { return 0; }  // taken, and without effect
   int SetColorKeyAt(int32_t, int32_t) override { return 0; }

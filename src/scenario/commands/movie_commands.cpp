@@ -1,9 +1,11 @@
-// The one movie that scripts play by command: among the sprites of the screen image, or in the window above the game.
-// Times are milliseconds, volumes 0 to 256, rates 16.16 numbers. Without a movie nothing happens.
+// The one movie that scripts play by command: in the window above the game, or in the game's picture, where it stands
+// among the sprites of the screen image or, in games without one, among the display's primitives. Times are
+// milliseconds, volumes 0 to 256, rates 16.16 numbers. Without a movie nothing happens.
 #include "display/screen/display.h"
 #include "framework/settings.h"
 #include "objects/compositor/draw_stage.h"
 #include "objects/compositor/film_canvas_movie.h"
+#include "objects/compositor/film_layer_movie.h"
 #include "platform/platform.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
@@ -24,12 +26,22 @@ int32_t CmdCloseMovie(Game& game, const Args&) {
   return 0;
 }
 
+// Without a stage it plays and is not seen.
 int openOnCanvas(Game& game, std::string_view name, uint32_t priority) {
   auto movie = std::make_unique<FilmCanvasMovie>(game.movies);
   const int code = movie->Open(name, 0, 0);
   movie->SetVisible(false);
   DrawStage* stage = ResolveStage(game.display.GetScreenImage());
   if (code == 0 && stage) stage->mainList.Insert(movie.get(), priority, 0);
+  game.movie = std::move(movie);
+  return code;
+}
+
+int openOnDisplay(Game& game, std::string_view name) {
+  auto movie = std::make_unique<FilmLayerMovie>(game.movies);
+  const int code = movie->Open(name, 0, 0);
+  movie->SetVisible(false);
+  if (code == 0) game.display.primitives.AddAfterEqual(movie.get(), 0, 0);
   game.movie = std::move(movie);
   return code;
 }
@@ -45,7 +57,8 @@ int openInWindow(Game& game, std::string_view name) {
 int32_t CmdOpenMovie(Game& game, const Args& args) {
   game.movie.reset();
   const std::string_view name = args.text(0);
-  return args.flag(1) ? openInWindow(game, name) : openOnCanvas(game, name, args.word(2));
+  if (args.flag(1)) return openInWindow(game, name);
+  return game.settings.user.screenCanvas ? openOnCanvas(game, name, args.word(2)) : openOnDisplay(game, name);
 }
 
 int32_t CmdSetMovieLoop(Game& game, const Args& args) {
