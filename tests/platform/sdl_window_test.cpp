@@ -105,6 +105,35 @@ TEST_F(SdlWindowTest, FillsTheMonitorAndReturns) {
   EXPECT_EQ(screen_.waitForColor(kSky), (Rect{100, 100, 420, 340}));
 }
 
+TEST_F(SdlWindowTest, AMovieLiesAboveThePictureAndMovesOnItsOwn) {
+  struct Movie : MovingPicture {
+    bool isDue() const override { return due; }
+    View take() override { return {&color, 4, {1, 1}, due.exchange(false)}; }
+    std::atomic<bool> due = true;
+    uint32_t color = 0xA04020;
+  } movie;
+  openWithPicture({320, 240});
+  window().setMovie(&movie, {80, 60, 240, 180});
+  EXPECT_TRUE(window().movieIsDue());
+  window().present(0);
+  EXPECT_EQ(screen_.waitForColor(movie.color), (Rect{180, 160, 340, 280}));
+  EXPECT_FALSE(window().movieIsDue());
+
+  // While the game waits for the player, or for a dialog, the movie goes on.
+  movie.color = 0x20A040;
+  movie.due = true;
+  EXPECT_TRUE(screen_.waitFor([&] { return window().waitForEvent(1), !screen_.find(movie.color).empty(); }));
+
+  ASSERT_TRUE(window().setFullScreen(true, 0));
+  window().present(0);
+  EXPECT_EQ(screen_.waitForColor(movie.color), (Rect{250, 212, 750, 587}));
+  ASSERT_TRUE(window().setFullScreen(false, 0));
+  window().setMovie(nullptr, {});
+  window().present(0);
+  EXPECT_EQ(screen_.waitForColor(kSky), (Rect{100, 100, 420, 340}));
+  EXPECT_TRUE(screen_.find(movie.color).empty());
+}
+
 TEST_F(SdlWindowTest, TheMenuBarAddsToTheWindowAndTellsWhatWasChosen) {
   openWithPicture({320, 240});
   window().setMenu(
