@@ -18,15 +18,19 @@ TEST(GamekitHelp, KnowsEveryCommand) {
   for (const std::string_view name : kSceneOperationNames) EXPECT_TRUE(name.empty() || sceneUse(name)) << name;
 }
 
+// What is left out at the end is left out as a whole.
 TEST(GamekitHelp, CountsArguments) {
   const auto counts = [](const char* name) {
-    const CommandUse* use = commandUse(name);
-    return use ? std::pair(use->fewest, use->most) : std::pair(size_t{99}, size_t{99});
+    std::vector<size_t> taken;
+    for (size_t count = 0; count < 99; ++count)
+      if (commandUse(name)->takes(count)) taken.push_back(count);
+    return taken;
   };
-  EXPECT_EQ(counts("GetTime"), std::pair(size_t{0}, size_t{0}));
-  EXPECT_EQ(counts("FillValue"), std::pair(size_t{2}, size_t{6}));
-  EXPECT_EQ(counts("CreateWindow"), std::pair(size_t{5}, size_t{10}));
-  EXPECT_GT(counts("FormatText").second, 1000u);
+  EXPECT_EQ(counts("GetTime"), std::vector<size_t>({0}));
+  EXPECT_EQ(counts("FillValue"), std::vector<size_t>({2, 6}));
+  EXPECT_EQ(counts("Blt"), std::vector<size_t>({2, 4, 8}));
+  EXPECT_EQ(counts("SetSpriteAnchor"), std::vector<size_t>({2, 4}));
+  EXPECT_EQ(counts("FormatText").size(), 97u);
 }
 
 // The last part of the help for scripts is a whole one.

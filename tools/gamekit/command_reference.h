@@ -4,9 +4,10 @@
 namespace vn::gamekit {
 
 inline constexpr char kCommandReference[] =
-    R"help(Commands of scripts, with what they take: [x] may be left out at the end, &x is the address of a variable that gets a
-value, ... are as many more as there are. Whether something is so is 1 or 0. A canvas, font, sprite, control or the like
-is what the command has answered that makes one; 0 is none. Most other commands answer 0 when they have done their work.
+    R"help(Commands of scripts, with what they take: [x] may be left out at the end, [x, y] only together, &x is the
+address of a variable that gets a value, ... are as many more as there are. Whether something is so is 1 or 0. A canvas,
+font, sprite, control or the like is what the command has answered that makes one; 0 is none. Most other commands answer
+0 when they have done their work.
 
 The program and its settings
   SetWindowOption(option, value): 0: whether the screen mode may change; 1: what the desktop's keys do in full screen
@@ -44,8 +45,7 @@ Variables and saves
   SetLoadSlot(page, slot): for LoadSlot(-1, 0)
   SaveSlot(page, slot), LoadSlot(page, slot): 0 when done. Slot -1 of pages 10 and 11: the next, the newest
   GetSlotCaption(&text, page, slot, lines): title and date of a slot
-  ReadSlotInfo(page, slot, [image], [&title], [&message], [&date], [wrap], [unused]): each 0 or a place for it; -1
-      when the slot is empty
+  ReadSlotInfo(page, slot, image, &title, &message, &date, wrap): each 0 or a place for it; -1 when the slot is empty
   WriteSlotMessage(page, slot, text), CopySlot(page, slot, toPage, toSlot), DeleteSlot(page, slot)
   HoldState(), RestoreHeldState(), HasHeldState(), DropHeldState(): a save in memory
 
@@ -58,7 +58,7 @@ Texts. Places for texts are variables: CopyText(line, "...")
   TextToInteger(text), TextToFloat(text), ToUpper(text), ToLower(text)
   CopyToClipboard(text, [bytes])
   RunInputDialog(to): asks the player for a text; 0 when there is one
-  SetInputDialog(caption, text, [option], [option], [option], [number], [number], [number]): how it looks next time
+  SetInputDialog(caption, text, wideOnly, bytes, 0, width, x, y): how it looks next time
 
 Memory and numbers
   AllocateMemory(bytes), AllocateZeroedMemory(bytes), FreeMemory(address)
@@ -73,7 +73,7 @@ Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folde
   SetBaseDirectory(path), GetBaseDirectory(), SetCurrentDirectory(path)
   AddSearchFolder(path, atFront), RemoveSearchFolder(path, index), GetSearchFolder(index), ClearSearchFolders()
   FindFile(&path, name), FindFileAnywhere(&path, name), GetFileSize(name, [&size]): the first two answer 0 when found
-  MountArchive(path, [option], [option], [option]), UnmountArchive(id, index), GetArchiveCount(), ClearArchives()
+  MountArchive(path, id, ownFolder, last), UnmountArchive(id, index), GetArchiveCount(), ClearArchives()
   GetArchiveEntryCount(id), GetArchiveEntryName(id, entry), CallArchiveReaderOption(id, ...)
   GetArchiveEntryInfo(id, entry, [&stored], [&size], [&time], [&kind], [&attribute])
   LoadArchivePlugin(path), ScanArchivePlugins(folder), UnloadArchivePlugins(type), CallArchivePluginAssist(type, ...)
@@ -126,7 +126,8 @@ The display, and tasks that move by themselves
   CallEffectPluginAssist(name, ...)
 
 Images: surfaces, which are pictures, and canvases, which have a stage for sprites
-  CreateSurface(width, height, bits, [flags]), CreateSurfaceLike(image, [flags]): bits are 32 or 8
+  CreateSurface(width, height, bits, [flags]), CreateSurfaceLike(image, [flags]): bits are 32 or 8. With flags 0,
+      here and below, it takes neither DrawTextGdi nor BltFromObject
   CreateSurfaceFromImage(picture, [flags]), CreatePalettedSurfaceFromImage(picture, [flags])
   CreateSurfaceFromMemory(data, size, [flags]), CreatePalettedSurfaceFromMemory(data, size, [flags])
   CreateSurfaceFromText(text, [font], [flags])
@@ -160,22 +161,20 @@ Images: surfaces, which are pictures, and canvases, which have a stage for sprit
 
 Display objects: what is seen while there is no screen image. Those of images, canvases and patterns show something;
 quads, polygons and triangles would need a 3D device, which there is not
-  CreateImageRect(image, left, [top], [right], [bottom], [x], [y]), CreateQuad(image, left, [top], [right], [bottom],
-      [x], [y])
-  CreateCanvasRect(image, left, [top], [right], [bottom], [x], [y]), CreateCanvasQuad(image, left, [top], [right],
-      [bottom], [x], [y]): 65535 as left: the whole image
+  CreateImageRect(image, [left, top, right, bottom, x, y]), CreateQuad(image, [left, top, right, bottom, x, y])
+  CreateCanvasRect(image, [left, top, right, bottom, x, y]), CreateCanvasQuad(image, [left, top, right, bottom, x, y])
   CreatePolygon(type, color, count, ...), CreateColorQuad(width, height, color, x, y): colours are 0xAARRGGBB
   CreateTriangle(x0, y0, x1, y1, x2, y2, color, x, y), CreateStateBlock(), CreateBlendStateBlock()
-  CreatePatternObject(target, image, pattern, [x], [y], [progress])
+  CreatePatternObject(target, image, pattern, [x, y, progress])
   DestroyDisplayObject(&object), AttachAfterEqual(object, priority, tag), AttachBeforeEqual(object, priority, tag)
   Detach(object), DetachPriority(priority), DetachTag(tag)
   SetDisplayVisible(object, on), IsDisplayVisible(object), SetVisibleWhere(on, priority, [tag])
   SetPriorityAfterEqual(object, priority, onlyIfChanged), SetPriorityBeforeEqual(object, priority, onlyIfChanged)
-  SetDisplayImage(object, image), SetDisplaySourceRect(object, x, y, [left], [top], [right], [bottom])
+  SetDisplayImage(object, image), SetDisplaySourceRect(object, x, y, [left, top, right, bottom])
   SetDisplayPosition(object, x, y), SetDisplaySize(object, width, height), MoveDisplayObject(object, x, y)
   SetDisplaySizeAndPosition(object, width, height, x, y), GetDisplayRect(object, [&left], [&top], [&right], [&bottom])
-  HitTestDisplayObject(object, x, y, [exact]), DisplayObjectsIntersect(object, other)
-  RotateDisplayObject(object, angle, pivot, [y]): pivot 0 to 3 the corners, 4 the middle
+  HitTestDisplayObject(object, x, y, exact), DisplayObjectsIntersect(object, other)
+  RotateDisplayObject(object, angle, pivot): pivot 0 to 3 the corners, 4 the middle
   SetBlendStates(object, on, source, destination), SetBlendMode(object, add, alpha, [brightness])
   SetDisplayColor(object, color), SetVertexColor(object, index, color), SetVertexColors(object, a, b, c, d)
   SetTriangleColors(object, a, b, c), SetDisplayAlpha(object, alpha), SetVertexAlpha(object, index, alpha)
@@ -189,24 +188,22 @@ quads, polygons and triangles would need a 3D device, which there is not
   SetPatternPosition(object, x, y), MovePattern(object, x, y)
 
 Motions: "(x, y, opacity) (x, y, opacity)", each point in `time` milliseconds; the answer is a task
-  MoveDisplayObjectAlongText(object, time, points, delay, onlyMeanwhile, [mode], [spline], [easing], [loop],
-      [priority])
-  MoveDisplayObjectAlongPoints(object, time, points, count, delay, onlyMeanwhile, [mode], [spline], [easing], [loop],
-      [priority])
-  MoveSpriteAlongText(sprite, time, points, delay, onlyMeanwhile, [mode], [spline], [easing], [loop], [priority])
-  MoveSpriteAlongPoints(sprite, time, points, count, delay, onlyMeanwhile, [mode], [spline], [easing], [loop],
-      [priority])
-  MoveSpriteAlongTextEx(sprite, time, sizes, delay, onlyMeanwhile, [x], [y], [fixed], [alpha], [easing], [loop],
-      [priority])
-  MoveSpriteAlongPointsEx(sprite, time, sizes, count, delay, onlyMeanwhile, [x], [y], [fixed], [alpha], [easing],
-      [loop], [priority])
-  MoveSpriteAlongText3(sprite, time, turns, delay, onlyMeanwhile, [zoom], [alpha], [easing], [loop], [priority]):
-      (angle, zoom, opacity)
+  MoveDisplayObjectAlongText(object, time, points, delay, onlyMeanwhile, [mode, spline, easing, loop, priority])
+  MoveDisplayObjectAlongPoints(object, time, points, count, delay, onlyMeanwhile, [mode, spline, easing, loop,
+      priority])
+  MoveSpriteAlongText(sprite, time, points, delay, onlyMeanwhile, [mode, spline, easing, loop, priority])
+  MoveSpriteAlongPoints(sprite, time, points, count, delay, onlyMeanwhile, [mode, spline, easing, loop, priority])
+  MoveSpriteAlongTextEx(sprite, time, sizes, delay, onlyMeanwhile, [x, y, fixed, alpha, easing, loop, priority])
+  MoveSpriteAlongPointsEx(sprite, time, sizes, count, delay, onlyMeanwhile, [x, y, fixed, alpha, easing, loop,
+      priority])
+  MoveSpriteAlongText3(sprite, time, turns, delay, onlyMeanwhile, [zoom, alpha, easing, loop, priority]): (angle,
+      zoom, opacity)
   StartObjectZoom(object, mode, time, scale, [easing])
 
 Drawing on images. [rect] is left, top, right, bottom, and without it the whole image
-  ConvertSurfaceDepth(image, bits), SaveSurface(image, file, type, [options]), IsSurfaceModified(image)
-  LoadSurfaceFile(image, picture, x, y, [flag]), LoadSurfaceFileFromMemory(image, data, size, x, y, [flag])
+  ConvertSurfaceDepth(image, bits), IsSurfaceModified(image), SaveSurface(image, file, format, plugin): format 0
+      without alpha, 1 with it, 2 the alpha alone
+  LoadSurfaceFile(image, picture, x, y, palette), LoadSurfaceFileFromMemory(image, data, size, x, y, palette)
   FillRect(image, left, top, right, bottom, red, green, blue), FillValue(image, color, [rect])
   FillColorKeepAlpha(image, red, green, blue, [rect]), FillAlpha(image, alpha, [rect]), SetWholeAlpha(image, alpha)
   SetPixel(image, x, y, color), GetPixel(image, x, y), FindPaletteIndex(image, red, green, blue), CopyPalette(image,
@@ -222,8 +219,8 @@ Drawing on images. [rect] is left, top, right, bottom, and without it the whole 
   MatteOverColor(image, color), MakeAlphaFromKey(image, color)
 
 Copying images. [place] is x, y and then the part of the source: left, top, right, bottom
-  Blt(to, from, [place]), BltMirror(to, from, mode, [place]), AlphaBlt(to, from, [place]), AlphaBltMirror(to, from,
-      mode, [place])
+  Blt(to, from, [place]), BltMirror(to, from, mode, [place]): mode 0 turns left and right, 1 top and bottom, 2 both.
+      AlphaBlt(to, from, [place]), AlphaBltMirror(to, from, mode, [place])
   BltAlphaChannel(to, from, [place]), BltAlphaChannelMirror(to, from, mode, [place]), BltColorOnly(to, from, [place])
   BltAlphaOnly(to, from, [place]), BltFromObject(to, from, [place]), FillThroughMask(mode, to, mask, opacity, red,
       green, blue, [place])
@@ -260,7 +257,7 @@ Stretching images. [area] is width, height, x, y and then the part of the source
   FinishWipe(wipe), StopWipe(wipe), IsWipeRunning(wipe)
 
 Sprites: pictures on the stage of a canvas. Higher priorities lie behind
-  CreateSprite(image, left, [top], [right], [bottom], [x], [y]): 65535 as left: the whole image
+  CreateSprite(image, left, top, right, bottom, x, y): 65535 as left: the whole image
   CreateSpriteCopy(sprite), CreateColorRect(x, y, color, width, height)
   DestroySprite(&sprite), DestroyAllSprites(), SetSpriteOwner(number), DestroySpritesByOwner(number, invert)
   InsertNode(canvas, sprite, priority, tag, list), InsertNodeAfterEqual(canvas, sprite, priority, tag, list): list 0,
@@ -277,18 +274,17 @@ Sprites: pictures on the stage of a canvas. Higher priorities lie behind
   NodesIntersect(sprite, other), GetNodeRect(sprite, [&left], [&top], [&right], [&bottom]), DrawNodeInto(image,
       sprite)
   SetNodeSize(sprite, width, height), SetNodeSizeAndPosition(sprite, width, height, x, y)
-  SetSpriteImage(sprite, image, left, [top], [right], [bottom], [x], [y]), SyncSpriteImage(sprite, clear)
+  SetSpriteImage(sprite, image, left, [top, right, bottom, x, y]), SyncSpriteImage(sprite, clear)
   SetSpriteSourceRect(sprite, left, top, right, bottom), SetSpriteSourceOffset(sprite, x, y),
       SetSpriteDrawMode(sprite, mode)
-  SetSpriteAnchor(sprite, mode, [x], [y]), RotateSprite(sprite, angle, zoom), ResetSpriteTransform(sprite, zoom):
-      "1.5"
+  SetSpriteAnchor(sprite, mode, [x, y]), RotateSprite(sprite, angle, zoom), ResetSpriteTransform(sprite, zoom): "1.5"
   CreateSpriteWorkSurface(sprite, width, height), ReleaseSpriteWorkSurface(sprite)
   SetColorRectColor(sprite, color), SetColorRectSize(sprite, width, height), SetColorRectSizeAndPosition(sprite,
       width, height, x, y)
 
 The stage of a canvas
   SetStageBackgroundImage(canvas, image, x, y, redraw), SetStageBackgroundColor(canvas, color, mode)
-  SetStageBackgroundOffset(canvas, x, y), SetStageBackgroundAnchor(canvas, mode, [x], [y])
+  SetStageBackgroundOffset(canvas, x, y), SetStageBackgroundAnchor(canvas, mode, [x, y])
   PrepareStageBackground(canvas, x, y, width, height, [rect]), SetStageBackgroundZoom(canvas, x, y, angle, scale)
   GetStageBackground(canvas, [&image], [&x], [&y], [&red], [&green], [&blue])
   InvalidateStage(canvas), AddStageDirtyRect(canvas, left, top, right, bottom), SetCanvasStageMode(canvas, on)
@@ -318,15 +314,15 @@ Choices of the message
   SelectChoice(index): remembers it. GetSelectedChoice(), WasChoiceTaken(index): in this or an earlier game
 
 Moving pictures
-  CreateImageSet(file, [flag]), DeleteImageSet(&set), ClearImageSets(), ReloadImageSet(set, file, [flag])
-  StartImageSetAnimation(canvas, set, group, cycles, [priority], [x], [y], [catchUp], [ends], [delay]): a task
+  CreateImageSet(file, paletted), DeleteImageSet(&set), ClearImageSets(), ReloadImageSet(set, file, paletted)
+  StartImageSetAnimation(canvas, set, group, cycles, [priority, x, y, catchUp, ends, delay]): a task
   GetImageSetAnimationFrame(task), StopImageSetAnimationAt(task, 0, value)
   CreateImageSetData(file), DeleteImageSetData(&data), ClearImageSetData(), ReloadImageSetData(data, file)
   GetImageSetDataInfo(data, index)
-  CreateListedRecord(picture, cells, time, sprite, image, x, y, loop, end, [blend], [paletted], [key]): cells side by
+  CreateListedRecord(picture, cells, time, sprite, image, x, y, loop, end, [blend, paletted, key]): cells side by
       side, of which one at a time is drawn into the sprite's picture, or without one into the image: the mark where a
       message waits. loop 0 around, 1 back and forth; end 2: nothing stays; blend 1: by its alpha
-  ResetListedRecord(strip, picture, cells, time, sprite, image, x, y, [loop], [end], [blend], [paletted], [key])
+  ResetListedRecord(strip, picture, cells, time, sprite, image, x, y, [loop, end], [blend, paletted, key])
   AttachToListedRecord(strip, sprite), DetachFromListedRecord(strip, sprite), DeleteListedRecord(&strip),
       ClearListedRecords()
   StartTextReveal(strip, cycles, pause, random, randomFirst): shows its cells. StartSoundLevelAnimation(strip, sound):
@@ -422,25 +418,24 @@ GetControlEvent tells the id of the one that was chosen
       input
 
 Buttons, lists and entries
-  CreateTextSprite(x, y, width, height, [disabled], [label], [font], [priority]): a button with a label
-  CreateSurfaceSprite(x, y, picture, [disabled], [pressed], [method], [keyX], [keyY], [priority]): from 2 to 4 cells
-      side by side
-  CreateImageRefSprite(x, y, image, [disabled], [pressed], [method], [priority])
-  CreateWidgetObject(x, y, picture, type, [disabled], [leader], [method], [keyX], [keyY], [priority]): type 0, 1 a
-      check box, 2, 3 a radio button behind its leader
-  CreateWidgetFromSurface(x, y, image, type, [disabled], [leader], [method], [priority])
+  CreateTextSprite(x, y, width, height, [disabled, label, font, priority]): a button with a label
+  CreateSurfaceSprite(x, y, picture, [disabled, pressed, method, keyX, keyY, priority]): from 2 to 4 cells side by
+      side
+  CreateImageRefSprite(x, y, image, [disabled, pressed, method, priority])
+  CreateWidgetObject(x, y, picture, type, [disabled, leader, method, keyX, keyY, priority]): type 0, 1 a check box,
+      2, 3 a radio button behind its leader
+  CreateWidgetFromSurface(x, y, image, type, [disabled, leader, method, priority])
   SetWidgetObjectContent(button, index), GetWidgetObjectValue(button): which one of a group is chosen
   CreatePushButton(x, y, width, height, color, hovered, pressed, priority), CreateHotSpot(x, y, width, height,
-      [centreX], [centreY], [active], [clickable])
+      [centreX, centreY, active, clickable])
   SetHotSpotCentre(spot, x, y)
-  CreateSurfaceImageWidget(x, y, upright, [thickness], [thumb], [track], [hovered], [pressed], [arrows], [priority]):
-      a scroll bar
-  CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, thumb, [firstCap], [lastCap], [track], [firstCap], [lastCap],
-      [firstArrow], [lastArrow], [disabled], [upright], [method], [keyX], [keyY]): one of pictures
+  CreateSurfaceImageWidget(x, y, upright, [thickness, thumb, track, hovered, pressed, arrows, priority]): a scroll bar
+  CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, thumb, [firstCap, lastCap, track, firstCap, lastCap, firstArrow,
+      lastArrow], [disabled, upright, method, keyX, keyY]): one of pictures
   SetImageWidgetContent(bar, length, total, visible, value, [margin], [shortestThumb])
   GetImageWidgetValues(bar, [&value], [&largest]), SetControlDefaultsD(jumps, step): of the next scroll bars
-  CreateListContainer(x, y, font, height, width, thumb, firstCap, lastCap, barLength, barX, barY, [method], [icons],
-      [gap], [priority]): lines to choose from, each with a check mark
+  CreateListContainer(x, y, font, height, width, thumb, firstCap, lastCap, barLength, barX, barY, [method, icons,
+      gap, priority]): lines to choose from, each with a check mark
   SetListEntry(list, text, [face], [scroll]): adds a line. RedrawList(list, scroll), GetListCount(list)
   SetListText(list, line, checked, redraw), ListOp(list, line): whether a line is checked
   SetControlDefaultsE(paper, hovered, selected, checked): of the next lists
@@ -468,7 +463,7 @@ Text windows and message windows. A message window shows the message of SetMessa
       follows "|"
   IsNotExtendedWindow(control)
   ResetWindow(window): a new page; a menu without choices. SetWindowSource(window, font, [rubyFont])
-  SetWindowMargins(window, left, top, right, bottom, [lineLeft], [lineTop], [lineRight], [lineBottom])
+  SetWindowMargins(window, left, top, right, bottom, [lineLeft, lineTop], [lineRight, lineBottom])
   SetWindowTextAppearance(window, tint, color, opacity): the background; tint 0 a colour, 1 the picture over it
   SetWindowFlag(window, opacity): the frame drags it where it is at least so opaque. SetWindowTextColour(window,
       color)

@@ -1,6 +1,6 @@
 #include "gamekit/reference.h"
 
-#include <cstdint>
+#include <algorithm>
 #include <map>
 #include <stdexcept>
 
@@ -16,28 +16,29 @@ namespace {
 using Uses = std::map<std::string, CommandUse, std::less<>>;
 
 // Some words stand for several arguments.
-size_t countOf(std::string_view argument) {
-  if (argument == "[rect]") return 4;
-  if (argument == "[place]") return 6;
-  if (argument == "[area]") return 8;
-  return argument == "..." ? size_t{1} << 16 : 1;
+std::string inFull(std::string text) {
+  constexpr std::pair<std::string_view, std::string_view> kShort[] = {{"[place]", "[x, y], [rect]"},
+                                                                      {"[area]", "[width, height, x, y], [rect]"},
+                                                                      {"[rect]", "[left, top, right, bottom]"}};
+  for (const auto& [word, words] : kShort)
+    for (size_t at = 0; (at = text.find(word, at)) != text.npos; at += words.size())
+      text.replace(at, word.size(), words);
+  return text;
 }
 
 CommandUse readUse(std::string_view source) {
   CommandUse use;
   for (const char c : source)  // which may go on in the next line
     if (c != '\n' && !(c == ' ' && use.text.ends_with(' '))) use.text += c;
-  std::string_view arguments = use.text;
-  arguments.remove_prefix(arguments.find('(') + 1);
-  arguments.remove_suffix(1);
-  while (!arguments.empty()) {
-    const size_t comma = std::min(arguments.find(','), arguments.size());
-    const std::string_view argument = arguments.substr(0, comma);
-    use.most += countOf(argument);
-    use.fewest += argument[0] != '[' && argument != "...";
-    arguments.remove_prefix(std::min(comma + 1, arguments.size()));
-    if (arguments.starts_with(' ')) arguments.remove_prefix(1);
+  const std::string text = inFull(use.text);
+  size_t count = 0;
+  for (size_t at = text.find('(') + 1; text[at] != ')'; at += text[at] == ',' ? 2 : 0) {
+    use.more = text.substr(at).starts_with("...");
+    if (text[at] == '[' || use.more) use.counts.push_back(count);
+    count += !use.more;
+    at = text.find_first_of(",)", at);
   }
+  if (!use.more) use.counts.push_back(count);
   return use;
 }
 
@@ -63,6 +64,10 @@ const CommandUse* find(const Uses& uses, std::string_view name) {
 }
 
 }  // namespace
+
+bool CommandUse::takes(size_t count) const {
+  return std::ranges::find(counts, count) != counts.end() || (more && count > counts.back());
+}
 
 const CommandUse* commandUse(std::string_view name) {
   static const Uses uses = readUses(kCommandReference);

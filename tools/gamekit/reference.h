@@ -4,12 +4,15 @@
 #include <cstddef>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace vn::gamekit {
 
 struct CommandUse {
-  std::string text;  // "FillObject(image, red, green, blue)"
-  size_t fewest = 0, most = 0;
+  std::string text;            // "FillObject(image, red, green, blue)"
+  std::vector<size_t> counts;  // of arguments: with and without what may be left out
+  bool more = false;           // any number above the last one, too
+  bool takes(size_t count) const;
 };
 
 // Null: nobody has described it. Names as the texts have them, without "Cmd".

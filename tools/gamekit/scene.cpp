@@ -254,7 +254,7 @@ class SceneMaker {
     const std::optional<uint32_t> operation = findOperation(name);
     if (!operation || name.empty()) place_.fail("there is no command '" + name + "'");
     const Expression call = parseExpression(place_, name + "(" + rest + ")");
-    if (const CommandUse* use = sceneUse(name); use && call.parts.size() > use->most)
+    if (const CommandUse* use = sceneUse(name); use && !use->more && call.parts.size() > use->counts.back())
       place_.fail("the command is " + use->text);
     if (*operation == kEndPage) message_ = page_ = false;
     command(*operation, [&] {

@@ -361,12 +361,12 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
   }
   std::string_view name = kCommandNames[command];
   if (name.starts_with("Cmd")) name.remove_prefix(3);
-  if (const CommandUse* use = commandUse(name); use && (arguments.size() < use->fewest || arguments.size() > use->most))
-    call.place.fail("the command is " + use->text);
+  const CommandUse* use = commandUse(name);
+  if (use && !use->takes(arguments.size())) call.place.fail("the command is " + use->text);
   const Operand first = arguments.empty() ? number(0) : address(label);
   // Commands read on: what the script leaves out at the end is absent, not the words of another command.
   constexpr uint32_t kAbsent = 65535;
-  arguments.insert(arguments.end(), 2, number(kAbsent));
+  arguments.resize(std::max(arguments.size(), use ? use->counts.back() : 0) + 2, number(kAbsent));
   data_[block].second = std::move(arguments);
   emit(kCommand, {{Operand::kCommand, static_cast<uint32_t>(command)}, first, target});
 }

@@ -54,7 +54,7 @@ int32_t CmdReloadImageSet(Game& game, const Args& args) {
 // late, whether it goes after its last frame, milliseconds before it is seen]
 int32_t CmdStartImageSetAnimation(Game& game, const Args& args) {
   FrameAnimation::Options options{.cycles = args.number(3)};
-  if (args.number(4) != -1) {
+  if (!args.absent(4)) {
     options.priority = args.word(4);
     options.offset = {args.number(5), args.number(6)};
     options.catchUp = args.flag(7);
