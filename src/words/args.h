@@ -55,9 +55,9 @@ class Args {
   Word word(int i) const { return first_ ? world_->memory.word(first_ + 4 * i) : nativeWord(i); }
   int32_t number(int i) const { return static_cast<int32_t>(word(i)); }
   uint8_t byte(int i) const { return static_cast<uint8_t>(word(i)); }
-  bool flag(int i) const { return word(i) != 0; }
-  float single(int i) const;  // a float's bits in one word
-  double real(int i) const;   // a double over the words i and i + 1
+  bool flag(int i) const { return word(i) != 0 && word(i) != 65535; }  // one that is left out is not set
+  float single(int i) const;                                           // a float's bits in one word
+  double real(int i) const;                                            // a double over the words i and i + 1
   bool absent(int i) const { return word(i) == 65535 || word(i) == 0xFFFFFFFF; }
   int32_t numberOr(int i, int32_t otherwise) const { return absent(i) ? otherwise : number(i); }
 

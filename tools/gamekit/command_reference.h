@@ -314,11 +314,14 @@ Choices of the message
   SelectChoice(index): remembers it. GetSelectedChoice(), WasChoiceTaken(index): in this or an earlier game
 
 Moving pictures
-  CreateImageSet(file, paletted), DeleteImageSet(&set), ClearImageSets(), ReloadImageSet(set, file, paletted)
-  StartImageSetAnimation(canvas, set, group, cycles, [priority, x, y, catchUp, ends, delay]): a task
-  GetImageSetAnimationFrame(task), StopImageSetAnimationAt(task, 0, value)
+  CreateImageSet(file, [paletted]), DeleteImageSet(&set), ClearImageSets(), ReloadImageSet(set, file, [paletted]): from
+      "gamekit anime"
+  StartImageSetAnimation(canvas, set, group, cycles, [priority, x, y, catchUp, ends, delay]): a task. Cycles
+      -1: without end; 0: once, and the last picture goes with `ends`
+  GetImageSetAnimationFrame(task), StopImageSetAnimationAt(task, 0, cycles): after this round the next group follows,
+      and the end when there is none
   CreateImageSetData(file), DeleteImageSetData(&data), ClearImageSetData(), ReloadImageSetData(data, file)
-  GetImageSetDataInfo(data, index)
+  GetImageSetDataInfo(data, index): 0 width, 1 height, 2 groups, 3 the most pictures of one
   CreateListedRecord(picture, cells, time, sprite, image, x, y, loop, end, [blend, paletted, key]): cells side by
       side, of which one at a time is drawn into the sprite's picture, or without one into the image: the mark where a
       message waits. loop 0 around, 1 back and forth; end 2: nothing stays; blend 1: by its alpha
@@ -394,14 +397,15 @@ Movies
   SeekMovie(time), GetMoviePosition(), SetMovieVolume(volume), StepMovieFrame(), StepMovieFrames(count)
   AddMovieRate(change), SetMovieRate(rate): 65536 is the usual one
 
-Controls. SetControlCanvas says on which canvas they stand; in each frame ProcessControlInput lets them work, and
-GetControlEvent tells the id of the one that was chosen
+Controls. SetControlCanvas says on which canvas they stand, which needs a stage: one from CreateOverlayCanvas. In each
+frame ProcessControlInput lets them work, and GetControlEvent tells the id of the one that was chosen or moved. A list
+tells the line, an icon in it the line + the number of lines, and a map its id + the area
   SetControlCanvas(canvas), AddControl(control, position), RemoveControl(control), RemoveAllControls(): position -1:
       the last one
   ProcessControlInput(), GetControlEvent(): -1 when there was none. ResetControlInput(), SetControlFocus(control)
   SaveControls(), RestoreControls(): puts them aside for another screen
   SetControlTracking(on, delay, duration, [font]): the help at the pointer. SetCursorKind(kind)
-  GetControlValueA(), GetControlValueB(): the controls under the pointer and with the keys
+  GetControlValueA(), GetControlValueB(): the controls with the keys and under the pointer
   DeleteGraphicObject(&control), DeleteAllGraphicObjects(), DeleteGraphicObjectsByOwner(tag, invert)
   SetControlSetting(tag), SetControlFlag(second): of the next ones: their tag; whether they stand in the second list
   SetControlId(control, id), SetControlName(control, help), SetControlBounds(control, left, right, up, down):
@@ -410,7 +414,7 @@ GetControlEvent tells the id of the one that was chosen
       IsControlEnabled(control)
   SetControlVisible(control, on), IsControlVisible(control), SetControlPosition(control, x, y)
   SetControlPriority(control, priority), SetControlStyle(control, opacity), GetControlValueC(control),
-      GetControlValueD(control)
+      GetControlValueD(control): its width and height
   GetDisplayObjectSprite(control, index), GetDisplayObjectSurface(control, index)
   SetDisplayObjectState(control, value), GetDisplayObjectState(control): whether it is checked, the chosen line, how
       far it is scrolled; in a window: writes a text
@@ -440,7 +444,7 @@ Buttons, lists and entries
   SetListText(list, line, checked, redraw), ListOp(list, line): whether a line is checked
   SetControlDefaultsE(paper, hovered, selected, checked): of the next lists
   CreateWidgetKind10(map, count, x, y, clickable): areas of a picture whose values are their numbers
-  SetKind10Entry(areas, index, on, [help])
+  SetKind10Entry(areas, index, on, [help]): on -1: as it is
   CreateTextEntry(x, y, font, width, [padding], [border], [priority])
   CreateTextEntryEx(x, y, font, lines, width, [padding], [spacing], [border], [priority])
   SetControlDefaultsB(length, paper, ink), SetControlDefaultsC(capacity, first, second): of the next entries
