@@ -58,6 +58,12 @@ class SdlWindowTest : public testing::Test {
     return std::nullopt;
   }
 
+  // The player comes to see the colour there: the window draws itself anew during its events.
+  void expectShown(uint32_t color, Rect place) {
+    screen_.waitFor([&] { return window().waitForEvent(0), screen_.find(color) == place; });
+    EXPECT_EQ(screen_.find(color), place);
+  }
+
   VirtualScreen screen_;
   std::unique_ptr<Platform> platform_;
 };
@@ -65,15 +71,15 @@ class SdlWindowTest : public testing::Test {
 TEST_F(SdlWindowTest, ScalesThePictureBetweenBarsInEverySize) {
   openWithPicture({640, 240});
   EXPECT_EQ(window().pictureArea(), (Rect{160, 0, 480, 240}));
-  EXPECT_EQ(screen_.waitForColor(kSun), (Rect{560, 320, 580, 340}));
-  EXPECT_EQ(screen_.find(kSky), (Rect{260, 100, 580, 340}));
+  expectShown(kSun, Rect{560, 320, 580, 340});
+  expectShown(kSky, Rect{260, 100, 580, 340});
   EXPECT_EQ(screen_.pixel({110, 110}), 0u);
 
   screen_.act("getwindowfocus windowsize 640 600");
   ASSERT_TRUE(next(WindowEvent::kResized));
   EXPECT_EQ(window().clientSize(), (Size{640, 600}));
-  EXPECT_EQ(screen_.waitForColor(kSun), (Rect{700, 600, 740, 640}));
-  EXPECT_EQ(screen_.find(kSky), (Rect{100, 160, 740, 640}));
+  expectShown(kSun, Rect{700, 600, 740, 640});
+  expectShown(kSky, Rect{100, 160, 740, 640});
 
   // The game sees its own pixels, and gets its pointer back where it put it.
   screen_.act("mousemove 419 399");
@@ -97,12 +103,12 @@ TEST_F(SdlWindowTest, FillsTheMonitorAndReturns) {
   EXPECT_EQ(window().clientSize(), (Size{1000, 800}));
   EXPECT_EQ(window().pictureArea(), (Rect{0, 25, 1000, 775}));
   window().present(0);
-  EXPECT_EQ(screen_.waitForColor(kSky), (Rect{0, 25, 1000, 775}));
+  expectShown(kSky, Rect{0, 25, 1000, 775});
   ASSERT_TRUE(window().setFullScreen(false, 0));
   EXPECT_EQ(window().clientSize(), (Size{320, 240}));
   EXPECT_EQ(window().position(), place);
   window().present(0);
-  EXPECT_EQ(screen_.waitForColor(kSky), (Rect{100, 100, 420, 340}));
+  expectShown(kSky, Rect{100, 100, 420, 340});
 }
 
 TEST_F(SdlWindowTest, AMovieLiesAboveThePictureAndMovesOnItsOwn) {
