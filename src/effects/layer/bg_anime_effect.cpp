@@ -29,10 +29,11 @@ BgAnimeEffect::BgAnimeEffect(const EffectServices& services, std::shared_ptr<con
 int BgAnimeEffect::Start(StageCanvas* page, const Args& args) {
   constexpr int32_t kMostFiles = 0x7FFF;
   background_ = EffectBackground(page);
-  set_ = args.object<ImageSetData>(0);
-  if (!background_.stage() || !set_ || frames().empty() || !args.hasText(1)) return 1;
-  if (picture_.Create(set_->width(), set_->height(), 32, kPlainSurface) != 0) return 2;
-  bankSize_ = static_cast<int32_t>(std::min<size_t>({set_->longestGroup(), set_->names().size(), kMostFiles}));
+  const auto* set = args.object<ImageSetData>(0);
+  if (!background_.stage() || !set || set->frames().empty() || !args.hasText(1)) return 1;
+  set_ = *set;
+  if (picture_.Create(set_.width(), set_.height(), 32, kPlainSurface) != 0) return 2;
+  bankSize_ = static_cast<int32_t>(std::min<size_t>({set_.longestGroup(), set_.names().size(), kMostFiles}));
   if (files_.Allocate(static_cast<uint16_t>(2 * bankSize_)) != 0) return 2;
   files_.SetFolder(args.text(1));
   loops_ = args.byte(4) != 0;
@@ -43,7 +44,7 @@ int BgAnimeEffect::Start(StageCanvas* page, const Args& args) {
 // --- Groups and their files.
 
 int32_t BgAnimeEffect::nextGroup(int32_t group) const {
-  if (group + 1 < set_->groupCount()) return group + 1;
+  if (group + 1 < set_.groupCount()) return group + 1;
   return loops_ ? 0 : -1;
 }
 
@@ -55,14 +56,14 @@ void BgAnimeEffect::load(int32_t group, int bank) {
   const int32_t first = bank * bankSize_;
   std::vector<int32_t> images;
   std::vector<std::string> names;
-  for (int32_t i = set_->GroupStart(group); i < set_->GroupEnd(group); ++i) {
+  for (int32_t i = set_.GroupStart(group); i < set_.GroupEnd(group); ++i) {
     const int32_t image = frames()[i].image;
     int32_t slot = -1;
-    if (image >= 0 && static_cast<size_t>(image) < set_->names().size()) {
+    if (image >= 0 && static_cast<size_t>(image) < set_.names().size()) {
       const auto found = std::find(images.begin(), images.end(), image);
       slot = first + static_cast<int32_t>(found - images.begin());
       if (found == images.end()) {
-        const std::string& name = set_->names()[image].file;
+        const std::string& name = set_.names()[image].file;
         images.push_back(image);
         names.push_back(staysInFolder(name) ? name : "");
       }
@@ -88,9 +89,9 @@ void BgAnimeEffect::use(int32_t group) {
 }
 
 void BgAnimeEffect::select(int32_t group, int32_t frame) {
-  if (group >= set_->groupCount()) group = 0;
-  const int32_t first = set_->GroupStart(group);
-  frame_ = frame > first && frame <= set_->GroupEnd(group) ? frame : first;
+  if (group >= set_.groupCount()) group = 0;
+  const int32_t first = set_.GroupStart(group);
+  frame_ = frame > first && frame <= set_.GroupEnd(group) ? frame : first;
   group_ = group;
   bank_ = 0;
   banks_[1].group = -1;
@@ -114,7 +115,7 @@ BgAnimeEffect::Found BgAnimeEffect::findFrame() {
     const ImageSetData::Frame& frame = frames()[frame_];
     if (isPicture(frame)) return kFrameFound;
     if (frame.endsGroup()) {
-      if (group_ + 1 < set_->groupCount()) use(group_ + 1);
+      if (group_ + 1 < set_.groupCount()) use(group_ + 1);
     } else if (frame.time == kLabel) {
       leavesLoop_ = false;
       mark_ = frame_;
@@ -123,7 +124,7 @@ BgAnimeEffect::Found BgAnimeEffect::findFrame() {
     } else if (std::exchange(leavesLoop_, false)) {
       mark_ = -1;
     } else if (mark_ >= 0) {
-      const int32_t group = set_->FindGroup(static_cast<uint32_t>(mark_));
+      const int32_t group = set_.FindGroup(static_cast<uint32_t>(mark_));
       if (group != group_) use(group);
       frame_ = mark_;
     }
@@ -134,14 +135,14 @@ BgAnimeEffect::Found BgAnimeEffect::findFrame() {
 
 void BgAnimeEffect::show() {
   const ImageSetData::Frame& frame = frames()[frame_];
-  const auto place = static_cast<size_t>(frame_ - set_->GroupStart(group_));
+  const auto place = static_cast<size_t>(frame_ - set_.GroupStart(group_));
   const std::vector<int32_t>& slots = banks_[bank_].slots;
   const int32_t slot = place < slots.size() ? slots[place] : -1;
   if (slot < 0) return;
   const auto file = static_cast<uint16_t>(slot);
   const ByteView data(files_.GetData(file), files_.GetSize(file));
   if (data.empty() || picture_.LoadImageFile(services_.images, data, frame.x, frame.y, false) > 0) {
-    logWarning("there is no such picture: " + set_->names()[frame.image].file);
+    logWarning("there is no such picture: " + set_.names()[frame.image].file);
     return;
   }
   if (background_.image() != &picture_) return;
@@ -168,10 +169,7 @@ void BgAnimeEffect::stop() {
 
 bool BgAnimeEffect::Update(uint32_t now) {
   constexpr uint32_t kMostToCatchUp = 1000;
-  if (!set_ || !background_.stage()) {
-    stop();
-    return true;
-  }
+  if (!background_.stage()) return true;
   if (state_ != kPlaying) return false;
   if (std::exchange(restartsTime_, false)) start_ = now;
   const int32_t shown = frame_;
@@ -198,7 +196,6 @@ bool BgAnimeEffect::Update(uint32_t now) {
 // --- What others want and ask.
 
 int32_t BgAnimeEffect::Control(const Args& args) {
-  if (!set_) return 1;
   const auto from = [&](State wanted, State next) {
     if (state_ != wanted) return 3;
     state_ = next;
@@ -236,7 +233,6 @@ int32_t BgAnimeEffect::markIn(int32_t first, int32_t end) const {
 }
 
 int32_t BgAnimeEffect::Query(const Args& args) {
-  if (!set_) return -1;
   switch (args.number(0)) {
     case kState:
       return state_;
@@ -247,10 +243,10 @@ int32_t BgAnimeEffect::Query(const Args& args) {
     case kFrame:
       return frame_;
     case kNextMark:
-      return markIn(frame_ + 1, set_->GroupEnd(group_));
+      return markIn(frame_ + 1, set_.GroupEnd(group_));
     case kNextGroupWithMark:
-      for (int32_t group = group_ + 1; group < set_->groupCount(); ++group) {
-        if (markIn(set_->GroupStart(group), set_->GroupEnd(group)) >= 0) return group;
+      for (int32_t group = group_ + 1; group < set_.groupCount(); ++group) {
+        if (markIn(set_.GroupStart(group), set_.GroupEnd(group)) >= 0) return group;
       }
       return -1;
     default:

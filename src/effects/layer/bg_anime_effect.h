@@ -29,7 +29,7 @@ class BgAnimeEffect : public LayerEffect {
   void Finish() override { stop(); }
 
   enum Operation { kSelect = 0, kPlay = 1, kPause = 2, kResume = 3, kStop = 4, kLeaveLoop = 5 };
-  // Group and frame follow when one is selected. 0; 1 there is no set any more; 2 no such operation; 3 not now; 4 there
+  // Group and frame follow when one is selected. 0; 2 no such operation; 3 not now; 4 there
   // is nothing to show.
   int32_t Control(const Args& args) override;
   enum Question { kState = 0, kLoops = 1, kGroup = 2, kFrame = 3, kNextMark = 4, kNextGroupWithMark = 5 };
@@ -43,7 +43,7 @@ class BgAnimeEffect : public LayerEffect {
     int32_t group = -1;
     std::vector<int32_t> slots;  // by the frame's place in the group; below 0: it has no picture
   };
-  const std::vector<ImageSetData::Frame>& frames() const { return set_->frames(); }
+  const std::vector<ImageSetData::Frame>& frames() const { return set_.frames(); }
   int32_t nextGroup(int32_t group) const;
   void load(int32_t group, int bank);
   void use(int32_t group);
@@ -58,7 +58,7 @@ class BgAnimeEffect : public LayerEffect {
   std::shared_ptr<const bool> skipsFrames_;
   EffectBackground background_;
   DibSurface picture_;
-  Weak<ImageSetData> set_;
+  ImageSetData set_;
   FilePreloader files_;
   int32_t bankSize_ = 0;
   Bank banks_[2];

@@ -150,7 +150,13 @@ bool BgBlurEffect::Update(uint32_t now) {
   if (!target() || !picture) return true;
   const bool over = time_.over(now);
   if (!over && opacity_ < 255 && time_.passed(now) < kFirstFrame) return false;
-  if (!over || !handsOver_) draw(lookAt(time_.part(now)), *picture, opacity_);
+  if (!over || !handsOver_) {
+    // As many steps as have passed since the last frame: the trail looks the same at any frame rate.
+    const uint32_t passed = time_.passed(now);
+    const double steps = static_cast<double>(passed - std::exchange(lastTime_, passed)) / kFirstFrame;
+    draw(lookAt(time_.part(now)), *picture,
+         static_cast<uint8_t>(std::lround(255 * (1 - std::pow(1 - opacity_ / 255.0, steps)))));
+  }
   if (over) Finish();
   return over;
 }

@@ -60,6 +60,7 @@ class BgBlurEffect : public LayerEffect {
   uint8_t opacity_ = 255, smooth_ = 0;
   bool direct_ = false, handsOver_ = false;
   std::optional<Look> last_;  // that was drawn
+  uint32_t lastTime_ = 0;     // when
 };
 
 }  // namespace vn

@@ -1,0 +1,136 @@
+// The effects of a scene as the player sees them, with the real effects.
+#include <gtest/gtest.h>
+
+#include "objects/compositor/sprite.h"
+#include "scenario/scene_pictures.h"
+
+namespace vn {
+namespace {
+
+class RunningEffects : public ScenePictures, public testing::Test {
+ protected:
+  RunningEffects() {
+    drawRoom("ROOM.BMP",
+             [](int32_t x, int32_t y) { return static_cast<uint32_t>((x / 40 * 7 % 200) << 16 | y / 20 * 5); });
+    drawRoom("SEA.BMP",
+             [](int32_t x, int32_t y) { return static_cast<uint32_t>((y / 30 * 9 % 200) << 8 | x / 60 * 8); });
+    drawPerson("HANA.YMG", 300, 500, [](int32_t, int32_t) { return 0xFFFF0000; });
+    drawPerson("TARO.YMG", 300, 500, [](int32_t, int32_t) { return 0xFF00FF00; });
+    setUp();
+  }
+  void setUp() {
+    layers.Clear();
+    layers.SetBackgroundImage("ROOM.BMP", 0);
+    layers.SetSpriteImage({0}, "HANA.YMG", SpriteDepth::kKeep);
+    layers.PlaceSpriteAtPreset({0}, 0, false);
+  }
+  void run(int frames) {
+    while (frames-- > 0) RunFrame();
+  }
+  // A few hundred pixels of a page.
+  std::vector<uint32_t> look(int page = 0) {
+    std::vector<uint32_t> pixels;
+    StageCanvas* canvas = scene->page(page);
+    canvas->GetStage()->Compose();
+    for (int32_t y = 15; y < 720; y += 45) {
+      for (int32_t x = 13; x < 1280; x += 57) pixels.push_back(canvas->GetSurface()->GetPixel(x, y) & 0xFFFFFF);
+    }
+    return pixels;
+  }
+  static int differences(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
+    int count = 0;
+    for (size_t i = 0; i < a.size(); ++i) {
+      for (int shift = 0; shift < 24; shift += 8) {
+        if (std::abs(static_cast<int>(a[i] >> shift & 0xFF) - static_cast<int>(b[i] >> shift & 0xFF)) > 12) {
+          ++count;
+          break;
+        }
+      }
+    }
+    return count;
+  }
+
+  SceneLayers& layers = scene->layers;
+  SceneEffects& effects = scene->effects;
+};
+
+// A player who skips, or who has switched effects off, sees the same picture in the end; a saved game remembers it.
+TEST_F(RunningEffects, EndWhereTheirInstantFormsDo) {
+  const struct {
+    const char* what;
+    std::function<int()> start;
+  } cases[] = {
+      {"zoom", [&] { return effects.StartBgZoom(0, 800, 200, "2.5", "2", 300); }},
+      {"turn", [&] { return effects.StartBgRot(0, 40, "1.3", 20, 10, {}, 300); }},
+      {"blur",
+       [&] {
+         return effects.StartBgBlur(0, {.x = 700, .y = 300, .toScale = "1.5"}, {.duration = 300, .handOver = true});
+       }},
+      {"turned blur",
+       [&] {
+         return effects.StartBgBlur(0, {.toScale = "1.5", .toAngle = "0.1"}, {.duration = 300, .handOver = true});
+       }},
+      {"blur along points",
+       [&] { return effects.StartBgBlurEx(0, "(0,0,1)(900,300,2)", false, {.duration = 300, .handOver = true}); }},
+      {"scroll", [&] { return effects.StartBgPanime(0, "100 >4 +8", 100, true, true, false, -1); }},
+      {"motion", [&] { return effects.StartSpPanime({0}, "100 >4Z1.5R0.1 -4O200", 100, false); }},
+      {"change", [&] { return effects.StartSpChange({0}, "TARO.YMG", "100 l", 2, 100, SpriteDepth::kKeep, 0); }},
+      {"other picture", [&] { return effects.StartSpCfade({0}, "TARO.YMG", 1, 100, SpriteDepth::kKeep); }}};
+  const std::vector<uint32_t> plain = look();
+  for (const auto& each : cases) {
+    setUp();
+    ASSERT_EQ(differences(look(), plain), 0) << each.what;
+    EXPECT_EQ(each.start(), 0) << each.what;
+    run(30);
+    EXPECT_TRUE(frameTasks.empty()) << each.what;
+    const std::vector<uint32_t> ended = look();
+    EXPECT_GT(differences(ended, plain), 2) << each.what;
+    // As it is shown again from the records.
+    layers.ShowView(0);
+    EXPECT_LE(differences(look(), ended), 6) << each.what;
+
+    setUp();
+    settings.config.sceneEffects = 0;
+    EXPECT_EQ(each.start(), 0) << each.what;
+    settings.config.sceneEffects = 1;
+    scene->run.SetSkip(false);
+    run(30);
+    EXPECT_LE(differences(look(), ended), 6) << each.what;
+  }
+}
+
+TEST_F(RunningEffects, FollowThePageChange) {
+  layers.SetBackgroundImage("SEA.BMP", 1);
+  ASSERT_EQ(effects.StartBgZoom(1, 800, 200, "2", {}, 1000), 0);
+  run(10);
+  scene->transitions.StartCrossTransition(200);
+  run(20);
+  scene->transitions.FinishScreenTransition();
+  EXPECT_TRUE(layers.background(0).effect);
+  EXPECT_FALSE(layers.background(1).effect);
+  const std::vector<uint32_t> middle = look();
+  run(10);
+  EXPECT_GT(differences(look(), middle), 2);  // it is seen
+  effects.StopLayerEffects(0, false);
+  const std::vector<uint32_t> ended = look();
+  layers.SetBackgroundImage("ROOM.BMP", 0);
+  layers.SetBackgroundImage("SEA.BMP", 0);
+  effects.ApplyBgZoomNow(800, 200, "2", 0);
+  EXPECT_EQ(differences(look(), ended), 0);
+}
+
+TEST_F(RunningEffects, NothingStaysBehindASkip) {
+  const std::vector<uint32_t> plain = look();
+  effects.StartWeather(0, 3, 200, true, {}, true, true);
+  effects.StartQuake(0, 40, 40, -1, "1", true, true, true, 0, false);
+  effects.StartBgHazeOrRast(0, 0, 40, 100, 700, -2, 0, 0, true);
+  run(20);
+  EXPECT_GT(differences(look(), plain), 2);
+  for (int slot = 0; slot < 3; ++slot) effects.StopScreenEffectSlot(slot, true);
+  run(1);
+  EXPECT_TRUE(frameTasks.empty());
+  EXPECT_EQ(differences(look(), plain), 0);
+}
+
+}  // namespace
+}  // namespace vn
