@@ -23,48 +23,51 @@
 
 namespace vn {
 
+namespace {
+
+// Makes an effect that gets these.
+template <class Effect, class... Given>
+auto given(const EffectServices& services, Given... more) {
+  return [=, &services] { return std::make_unique<Effect>(services, more...); };
+}
+
+}  // namespace
+
 void DcpPluginHost::RegisterBuiltIns(const EffectServices& services) {
-  const auto add = [&](const char* name, EffectKind kind, Creator creator, AssistFunc assist = {}) {
-    Register(std::move(creator), name, kind, {.assist = std::move(assist)});
+  const auto add = [&](std::string_view name, EffectKind kind, Creator creator, AssistFunc assist = {}) {
+    Register(std::move(creator), std::string(name), kind, {.assist = std::move(assist)});
   };
   add("bg_zoom", kBackgroundEffect, std::make_unique<BgZoomEffect>, BgZoomEffect::ApplyNow);
   add("bg_rot", kBackgroundEffect, std::make_unique<BgRotEffect>);
-  add(
-      "bg_blur", kBackgroundEffect, [&] { return std::make_unique<BgBlurEffect>(services); }, BgBlurEffect::ApplyNow);
+  add("bg_blur", kBackgroundEffect, given<BgBlurEffect>(services), BgBlurEffect::ApplyNow);
   add("bg_rast", kBackgroundEffect, std::make_unique<BgRastEffect>);
   add("bg_haze", kBackgroundEffect, std::make_unique<BgHazeEffect>);
   add("bg_loop", kBackgroundEffect, std::make_unique<BgLoopEffect>);
   add("bg_cross", kBackgroundEffect, std::make_unique<BgCrossEffect>);
-
   add("bg_panime", kBackgroundEffect, std::make_unique<BgPanimeEffect>, BgPanimeEffect::ApplyNow);
   const auto skipsFrames = std::make_shared<bool>(false);  // of all animations
-  add(
-      "bg_anime", kBackgroundEffect, [=, &services] { return std::make_unique<BgAnimeEffect>(services, skipsFrames); },
-      [=](const Args& args) {
-        *skipsFrames = args.flag(0);
-        return 0;
-      });
+  add("bg_anime", kBackgroundEffect, given<BgAnimeEffect>(services, skipsFrames), [=](const Args& args) {
+    *skipsFrames = args.flag(0);
+    return 0;
+  });
 
-  add("staff", kStaffEffect, [&] { return std::make_unique<StaffRollEffect>(services); });
-  add("quake", kScreenEffect, [&] { return std::make_unique<QuakeEffect>(services); });
-  add("noise", kScreenEffect, [&] { return std::make_unique<NoiseEffect>(services); });
+  add("quake", kScreenEffect, given<QuakeEffect>(services));
+  add("noise", kScreenEffect, given<NoiseEffect>(services));
   for (const Weather* weather : {&kPaper, &kLight, &kSnow, &kRain}) {
-    add(weather->name.data(), kScreenEffect,
-        [=, &services] { return std::make_unique<WeatherEffect>(*weather, services); });
+    add(weather->name, kScreenEffect, given<WeatherEffect>(services, std::cref(*weather)));
   }
+  add("staff", kStaffEffect, given<StaffRollEffect>(services));
 
   const auto depths = std::make_shared<SpriteDepths>();  // that scenes set before they begin a motion
-  const auto applyMotion = [=](const Args& args) { return SpPanimeEffect::ApplyNow(args, *depths); };
+  add("sp_panime", kSpriteEffect, given<SpPanimeEffect>(services, depths),
+      [=](const Args& args) { return SpPanimeEffect::ApplyNow(args, *depths); });
+  add("sp_change", kSpriteEffect, given<SpChangeEffect>(services, depths));
   add("sp_fade", kSpriteEffect, [] { return std::make_unique<SpFadeEffect>(); });
   add("sp_cfade", kSpriteEffect, std::make_unique<SpCfadeEffect>);
-  add(
-      "sp_panime", kSpriteEffect, [=, &services] { return std::make_unique<SpPanimeEffect>(services, *depths); },
-      applyMotion);
-  add("sp_change", kSpriteEffect, [=, &services] { return std::make_unique<SpChangeEffect>(services, *depths); });
   add("sp_gfade", kSpriteEffect, std::make_unique<SpGfadeEffect>);
-  add("sp_loop", kSpriteEffect, [&] { return std::make_unique<SpLoopEffect>(services); });
-  add("sp_movie", kSpriteEffect, [&] { return std::make_unique<SpMovieEffect>(services); });
-  add("sp_parts", kSpriteEffect, [&] { return std::make_unique<SpPartsEffect>(services); });
+  add("sp_loop", kSpriteEffect, given<SpLoopEffect>(services));
+  add("sp_movie", kSpriteEffect, given<SpMovieEffect>(services));
+  add("sp_parts", kSpriteEffect, given<SpPartsEffect>(services));
 }
 
 }  // namespace vn

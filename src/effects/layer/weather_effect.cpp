@@ -63,7 +63,7 @@ struct WeatherEffect::Particle {
   int32_t bottom() const { return nodes[0]->GetDestRect().bottom; }
 };
 
-WeatherEffect::WeatherEffect(const Weather& weather, const EffectServices& services)
+WeatherEffect::WeatherEffect(const EffectServices& services, const Weather& weather)
     : weather_(weather), services_(services) {}
 WeatherEffect::~WeatherEffect() = default;
 void WeatherEffect::Finish() { particles_.clear(); }

@@ -27,7 +27,7 @@ extern const Weather kPaper, kLight, kSnow, kRain;
 
 class WeatherEffect : public LayerEffect {
  public:
-  WeatherEffect(const Weather& weather, const EffectServices& services);
+  WeatherEffect(const EffectServices& services, const Weather& weather);
   ~WeatherEffect() override;
 
   std::string_view GetName() const override { return weather_.name; }

@@ -33,9 +33,9 @@ struct SpChangeEffect::Pictures {
   Point anchorOn(const DibSurface& image) const { return Point{screen.width / 2, screen.height} - homeOf(image); }
 };
 
-SpChangeEffect::SpChangeEffect(const EffectServices& services, const SpriteDepths& depths) {
+SpChangeEffect::SpChangeEffect(const EffectServices& services, std::shared_ptr<const SpriteDepths> depths) {
   walk_.way.random = &services.random;
-  walk_.depths = depths;
+  walk_.depths = *depths;
 }
 
 int SpChangeEffect::Start(StageCanvas*, const Args& args) {

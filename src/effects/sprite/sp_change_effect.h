@@ -14,7 +14,7 @@ namespace vn {
 
 class SpChangeEffect : public LayerEffect {
  public:
-  SpChangeEffect(const EffectServices& services, const SpriteDepths& depths);
+  SpChangeEffect(const EffectServices& services, std::shared_ptr<const SpriteDepths> depths);
 
   std::string_view GetName() const override { return "sp_change"; }
   uint8_t GetKind() const override { return kSpriteEffect; }

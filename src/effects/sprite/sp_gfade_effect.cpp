@@ -25,6 +25,7 @@ int SpGfadeEffect::Start(StageCanvas*, const Args& args) {
   drawsWhileIdle_ = args.hasText(4);
   if (picture_.CreateLike(sprite->image(), kPlainSurface) != 0) return 3;
   picture_.setHasAlpha(true);
+  picture_.SetRawColorKey(kNoColorKey);  // what it hides becomes see-through
   picture_.FillArgb(0, &sprite->sourceRect());
   sprite_ = sprite;
   image_ = sprite->image();
@@ -67,13 +68,14 @@ void SpGfadeEffect::show(int32_t way) {
   (side ? changed.left : changed.top) += far ? length - last : first;
   (side ? changed.right : changed.bottom) -= far ? first : length - last;
   const bool alpha = image_->hasAlpha();
+  const uint32_t key = image_->GetColorKey();
   for (int32_t y = changed.top; y < changed.bottom; ++y) {
     const auto* from = reinterpret_cast<const uint32_t*>(image_->GetRowPointer(y));
     auto* to = reinterpret_cast<uint32_t*>(picture_.GetRowPointer(y));
     for (int32_t x = changed.left; x < changed.right; ++x) {
       const int32_t place = side ? x - source.left : y - source.top;
       const uint32_t seen = weight(way, far ? length - 1 - place : place);
-      const uint32_t opacity = alpha ? from[x] >> 24 : 255;
+      const uint32_t opacity = key != kNoColorKey && from[x] == key ? 0 : alpha ? from[x] >> 24 : 255;
       to[x] = (from[x] & 0xFFFFFF) | (opacity * seen + 127) / 255 << 24;
     }
   }

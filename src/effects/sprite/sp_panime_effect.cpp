@@ -12,9 +12,9 @@ int32_t asFloat(double value) { return std::bit_cast<int32_t>(static_cast<float>
 
 }  // namespace
 
-SpPanimeEffect::SpPanimeEffect(const EffectServices& services, const SpriteDepths& depths) {
+SpPanimeEffect::SpPanimeEffect(const EffectServices& services, std::shared_ptr<const SpriteDepths> depths) {
   walk_.way.random = &services.random;
-  walk_.depths = depths;
+  walk_.depths = *depths;
 }
 
 int SpPanimeEffect::Start(StageCanvas*, const Args& args) {

@@ -10,7 +10,7 @@ namespace vn {
 class SpPanimeEffect : public LayerEffect {
  public:
   // `depths` are those that ApplyNow has set last.
-  SpPanimeEffect(const EffectServices& services, const SpriteDepths& depths);
+  SpPanimeEffect(const EffectServices& services, std::shared_ptr<const SpriteDepths> depths);
 
   std::string_view GetName() const override { return "sp_panime"; }
   uint8_t GetKind() const override { return kSpriteEffect; }
