@@ -119,6 +119,17 @@ TEST_F(RunningEffects, FollowThePageChange) {
   EXPECT_EQ(differences(look(), ended), 0);
 }
 
+TEST_F(RunningEffects, ABackgroundThatWasDrawnOnComesBackByItsName) {
+  const std::vector<uint32_t> plain = look();
+  layers.ResetSceneLayers();
+  ASSERT_EQ(effects.StartBgBlur(0, {.toScale = "2"}, {.duration = 100, .opacity = 100, .direct = true}), 0);
+  run(20);
+  EXPECT_GT(differences(look(), plain), 20);
+  EXPECT_EQ(differences(look(1), plain), 0);  // the other page shows the same file
+  layers.SetBackgroundImage("ROOM.BMP", 0);
+  EXPECT_EQ(differences(look(), plain), 0);
+}
+
 TEST_F(RunningEffects, NothingStaysBehindASkip) {
   const std::vector<uint32_t> plain = look();
   effects.StartWeather(0, 3, 200, true, {}, true, true);

@@ -123,7 +123,7 @@ The display, and tasks that move by themselves
   IsTaskRunning(task), RemoveTask(&task), PauseTask(task), ResumeTask(task)
   RemoveTasksByTag(tag), PauseTasks(tag), ResumeTasks(tag): -1 all
   StartLayerEffect(canvas, name, ...), ControlLayerEffect(effect, ...), QueryLayerEffect(effect, ...)
-  CallEffectPluginAssist(name, ...)
+  CallEffectPluginAssist(name, ...). What effects take: gamekit help effects
 
 Images: surfaces, which are pictures, and canvases, which have a stage for sprites
   CreateSurface(width, height, bits, [flags]), CreateSurfaceLike(image, [flags]): bits are 32 or 8. With flags 0,

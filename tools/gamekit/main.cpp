@@ -9,7 +9,7 @@
 // The function of "new" is newGame.
 #define COMMANDS(X) \
   X(anime, "ANIMATION.TXT ANIMATION.YNG", "an animation with its pictures; as NAME.YND it only names them") \
-  X(help, "script | scene | commands", "what scripts and scenes can say, and the commands of scripts") \
+  X(help, "script | scene | commands | effects", "what scripts and scenes can say, and the words of commands and effects") \
   X(layout, "LAYOUT.TXT LAYOUT.GMP", "a screen of pictures and buttons; the pictures lie beside the result") \
   X(newGame, "FOLDER [--title=TITLE]", "a game of one page, to begin with") \
   X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder") \

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "gamekit/command_reference.h"
+#include "gamekit/effect_reference.h"
 #include "gamekit/gamekit.h"
 #include "gamekit/scene_reference.h"
 #include "gamekit/script_reference.h"
@@ -80,10 +81,12 @@ const CommandUse* sceneUse(std::string_view name) {
 }
 
 int help(Arguments arguments) {
-  const std::map<std::string, const char*> texts = {
-      {"script", kScriptReference}, {"scene", kSceneReference}, {"commands", kCommandReference}};
+  const std::map<std::string, const char*> texts = {{"script", kScriptReference},
+                                                    {"scene", kSceneReference},
+                                                    {"commands", kCommandReference},
+                                                    {"effects", kEffectReference}};
   const auto found = texts.find(arguments.files(1)[0]);
-  if (found == texts.end()) throw std::runtime_error("there is help about script, scene and commands");
+  if (found == texts.end()) throw std::runtime_error("there is help about script, scene, commands and effects");
   std::fputs(found->second, stdout);
   return 0;
 }

@@ -32,6 +32,10 @@ Most scenes live on these:
   [PlaySound "SE/BELL.OGG", 0]            on channel 0 to 3; StopSound 0
   [FadeWindow 0, 250]                     the picture alone; the next page brings the window back
   [Wait 500] [WaitFixed 500]              a click ends the first
+  [Weather 0, 3, 200, 1, _, 1, 1]         rain (0 paper, 1 lights, 2 snow); [StopEffectSlot 0] lets it pass
+  [SpPanime 0, "300 l -2 +2", 300]        person 0 goes to the left and hops: gamekit help effects
+  [BgZoom "2", 640, 200, 1000]            closer to a point of the background, within a second
+  [Quake 20, 20, 800, _, 0, 1]            the background shakes
   [SetFont 40, 0xFF8080] [SetFont 0, -1]  the text that follows: size and colour; as usual
   [MarkChoice 0]                          the first of the next choices cannot be taken
   [Jump "right"] [Jump _, "SEA"]          to a label, to another scene; Call comes back with [Return]
@@ -59,7 +63,7 @@ Backgrounds
       it
   BgZoom(factor, x, y, time, acceleration, page), BgZoomNow(factor, x, y, page): "1.5" about x, y
   BgRot(angle, scale, x, y, time, acceleration, page), BgRotNow(angle, scale, x, y, page)
-  BgPanime(motion, time, copy, composed, overlay, page, slot), BgPanimeNow(motion, page)
+  BgPanime(motion, time, fill, composed, overlay, page, slot), BgPanimeNow(motion, page)
   BgBlurA(x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, smooth, page)
   BgBlurB(x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page,
       wait, skip)
@@ -68,15 +72,14 @@ Backgrounds
   BgBlurExA(points, spline, time, opacity, acceleration, smooth, page)
   BgBlurExB(points, spline, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
   BgBlurExC(picture, points, spline, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
-  BgBlurNow(x, y, scale, angle, page), BgHazeRast(variant, amplitude, length, period, page, target, first, second,
-      flag)
-  BgLoop(direction, period, target, page), BgCross(period, target, mode, swap), WaitBgEffect(page, skip),
+  BgBlurNow(x, y, scale, angle, page), BgHazeRast(variant, pixels, rows, period, page, time, swell, fade, fill)
+  BgLoop(direction, period, rounds, page), BgCross(period, rounds, keep, swap), WaitBgEffect(page, skip),
       StopBgEffect(page)
   BgAnime(file, frame, page), BgMovie(file, value, page), BgAnimeStop(page), BgAnimeStep(page), BgAnimeHold(page)
   WaitBgAnime(page), WaitBgAnimeSkip(page, skip)
 People. `group` 1 stands in front of 0, and 0 in front of 2
   SpCfade(person, picture, place, time, depth, page, group), SetSprite(person, picture, place, 0, depth, group)
-  SpChange(person, picture, motion, mode, time, depth, both, page, group), SpriteCross(person, picture, place, time,
+  SpChange(person, picture, motion, mode, time, depth, grow, page, group), SpriteCross(person, picture, place, time,
       depth, group)
   SpPanime(person, motion, time, page, group, loop), SpPanimeNow(person, motion, page, group)
   SpPartsFile(person, number, loop, page, group), MoveSprite(person, x, y, page, group)
@@ -97,12 +100,12 @@ From page to page
   Scroll(time, direction, mode, value), Ripple(time, a, b, c, d, e, f), RuleFlipH(on), RuleFlipV(on)
   WaitTransition(skip), FinishTransition()
   FadeToColor(time, color): a flash. FadeThroughColor(picture, time, color)
-Shaking, weather and other effects
-  Quake(x, y, time, decay, shown, next, wait, mode), QuakeAt(x, y, cycles, time, decay, shown, next, wait, mode)
+Shaking, weather and other effects. Three slots hold those without an end; instead of a time or of rounds, 0 to -2 is a slot
+  Quake(x, y, time, decay, fill, shown, next, page), QuakeAt(x, y, cycles, time, decay, fill, shown, next, page)
   QuakeTransition(x, y, time, decay, a, b), QuakeTransitionAt(x, y, cycles, time, decay, a, b)
   WaitQuake(page, skip), StopQuake(page)
   Weather(slot, which, count, scatter, speed, shown, next), Noise(slot, opacity, shown, next)
-  SpMovie(file, slot, page, front, x, y, priority), SpParts(file, depth, page, slot, shown, next, loop)
+  SpMovie(file, slot, page, front, x, y, priority), SpParts(file, depth, page, slot, shown, next, painted)
   EffectSlotControl(slot, a, b), StopEffectSlot(slot, atOnce), WaitEffectSlot(slot, skip)
 Sound
   PlayBgm(number, time, loop), WaitBgm(skip), WaitBgmAndStop(skip)

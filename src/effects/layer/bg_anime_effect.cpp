@@ -32,6 +32,7 @@ int BgAnimeEffect::Start(StageCanvas* page, const Args& args) {
   const auto* set = args.object<ImageSetData>(0);
   if (!background_.stage() || !set || set->frames().empty() || !args.hasText(1)) return 1;
   set_ = *set;
+  source_ = args.object<ImageSetData>(0);
   if (picture_.Create(set_.width(), set_.height(), 32, kPlainSurface) != 0) return 2;
   bankSize_ = static_cast<int32_t>(std::min<size_t>({set_.longestGroup(), set_.names().size(), kMostFiles}));
   if (files_.Allocate(static_cast<uint16_t>(2 * bankSize_)) != 0) return 2;

@@ -27,6 +27,7 @@ class BgAnimeEffect : public LayerEffect {
   int Start(StageCanvas* page, const Args& args) override;
   bool Update(uint32_t now) override;
   void Finish() override { stop(); }
+  bool Uses(const Watched* object) const override { return object && source_.get() == object; }
 
   enum Operation { kSelect = 0, kPlay = 1, kPause = 2, kResume = 3, kStop = 4, kLeaveLoop = 5 };
   // Group and frame follow when one is selected. 0; 2 no such operation; 3 not now; 4 there
@@ -59,6 +60,7 @@ class BgAnimeEffect : public LayerEffect {
   EffectBackground background_;
   DibSurface picture_;
   ImageSetData set_;
+  Weak<ImageSetData> source_;
   FilePreloader files_;
   int32_t bankSize_ = 0;
   Bank banks_[2];

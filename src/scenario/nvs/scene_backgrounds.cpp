@@ -95,7 +95,7 @@ int SceneLayers::SetBackgroundImage(std::string_view name, int page) {
   BackgroundRecord& own = record(page);
   const bool plain = !own.appliedFilter && !own.mirroredX && !own.mirroredY && !own.banded && !own.blurLevel &&
                      own.x == 0 && own.y == 0 && own.viewLeft == -1 && own.scale == 0;
-  if (!name.empty() && plain && background(page).image && compareIgnoringCase(own.imageName.view(), name) == 0) {
+  if (!name.empty() && plain && background(page).image && !background(page).drawnOn && compareIgnoringCase(own.imageName.view(), name) == 0) {
     return 0;
   }
   own.imageName = name;
@@ -133,6 +133,7 @@ int SceneLayers::LoadBackgroundImage(int page) {
   }
   if (DrawStage* shown = stage(page)) shown->SetBackgroundImage(image.get(), 0, 0, true);
   background(page).image = std::move(image);
+  background(page).drawnOn = false;
   return code;
 }
 

@@ -212,6 +212,7 @@ int SceneEffects::blur(int page, std::vector<ArgValue> words, const BlurTrail& t
   }
   EffectSlot& slot = layer.effect;
   if (StartEffect(slot, "bg_blur", page, words)) return 1;
+  layer.drawnOn = layer.drawnOn || trail.direct;
   if (trail.handOver) recordEndView(page, *slot, scale);
   return trail.wait && WaitBgEffect(page, trail.skippable) < 0 ? -1 : 0;
 }

@@ -33,6 +33,7 @@ using EffectSlot = Weak<LayerEffect>;
 // What shows a BackgroundRecord. Both pages may share a picture; whoever changes it takes a copy first.
 struct BackgroundLayer {
   std::shared_ptr<DibSurface> image;  // null: a plain colour
+  bool drawnOn = false;               // by an effect: it no longer looks like its file
   std::unique_ptr<DibSurface> baked;  // the image with the sprites of the record's overlayMask
   RecordedView viewBefore{};          // what was seen of the image then
   EffectSlot effect, quake, animation;

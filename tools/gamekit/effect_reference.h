@@ -1,0 +1,72 @@
+// The words that effects and motions take, as "gamekit help effects" prints them.
+#pragma once
+
+namespace vn::gamekit {
+
+inline constexpr char kEffectReference[] = R"help(Motion texts say how people and backgrounds move (SpPanime, SpChange, BgPanime). They are read from left to right:
+
+  500 >2O128 <4 S       half a second to a place two steps to the right, half seen through, then four steps to the left
+
+  500         milliseconds for each of the points that follow; t100,300 at random between two
+  < > - +     left, right, up, down by a number of steps (none: 1). M25 says how long a step is
+  P10,20      to a place; p10,20 counted from where the picture stands at home
+  l c r u d i left, middle, right, top, bottom, middle of the height; !l !r !u !d !c out of the screen
+  O128        opacity. Z1.5 zoom. R0.25 turn, in turns. o10,20 moves the point about which it turns, z10,20 sets it
+  $ % [ ] ^ _ swings beside the way and back: $ to both sides, [ left, ] right; % ^ _ the same upright. L50: how far
+  A2          begins slowly, A-2 ends slowly, A does both
+  S N         along a curve, along straight lines
+  F B         to the front of the group, to its back
+
+Signs that touch make one point; a blank ends it.
+
+Scripts start effects on a canvas with StartLayerEffect(canvas, name, ...) and these words. Numbers with a fraction are
+texts. `idle` lets the game draw as often as it can. ControlLayerEffect(effect, 0) ends what goes on for ever.
+
+  bg_zoom     x, y, zoom, acceleration, time
+  bg_rot      x, y, angle (512 a turn), scale, acceleration, time
+  bg_blur     0, x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, picture, mirrorX, mirrorY, direct,
+              smooth, delay, stays; or "(x,y,scale)(x,y,scale)", curved, time and so on
+  bg_rast     pixels, rows, period, stay, swell, fade, fill, idle
+  bg_haze     "(frequency,phase,pixels)", rows, period, stay, swell, fade, fill, idle
+  bg_loop     direction (left, right, up, down), period, rounds, idle
+  bg_cross    period, rounds, keep, swap, idle
+  bg_panime   motion, time, fill, composed, overlay, loop, idle
+  bg_anime    animation (CreateImageSetData), folder, group, frame, loop, play
+  quake       cycles, x, y, time, decay, fill, shown, next, idle
+  noise       opacity, priority, shown, next: SYS/NOISE.YMG
+  paper light snow rain
+              count, priority, depth, scatter, speed, shown, next. Paper falls in 24 frames side by side in
+              SYS/PAPER_0.YMG to 7, light rises in 5 in GR_LT0.YMG to 2, and there are flakes in SNOW_0.YMG to 4
+  staff       layout
+  sp_panime   sprite, motion, time, loop, idle
+  sp_change   sprite, old sprite, motion, mode (0 at once, 1 at the end, 2 fading), priority, grow, time, idle
+  sp_cfade    sprite, old sprite, priority, time, idle
+  sp_fade     entries, ends, idle; then ControlLayerEffect(effect, 1 in or 2 out, entry, sprite, time, delay, moves, x, y,
+              acceleration)
+  sp_gfade    sprite, time, edge (left, right, top, bottom), border, acceleration
+  sp_loop     picture, x, y, length, opacity, priority, direction, period, rounds, idle
+  sp_parts    file, x, y, priority, loop, scale (two words), idle, painted, both, shown, next
+
+The layout of a staff roll is a text in code page 932 with lines that end in CR LF:
+
+  init 60000,"BGM\END.OGG"                milliseconds (0: as long as the music)
+  font "ＭＳ ゴシック",24,0xFFFFFF,0,0        face, size, colour, bold, italic
+  layout 0,1                              margin; at x (0), in the middle (1), to the right (2)
+  text 0,40,"音楽　山田"                    x, distance from the last line, text
+  gtext 0,60,"SYS\LOGO.YMG"               the same with a picture
+  laygrp 0,-1,800,800,1000                for the next pictures: start, length, fade in and out, priority
+  grp 100,50,"CG\A.YMG",100,80,255        a picture beside the text: from, name, to, opacity
+  egrp 0                                  it ends here
+  end 0,2000,1000,1                       more length, pause and fade at the end, whether the roll then goes
+
+So is a picture of parts (SpParts, sp_parts). Its pictures lie in the folder of the text:
+
+  * FACE.YMG                              a part, and how it moves: where to, opacity, zoom, turn
+  10,20,255,1.5,0.25                      from where the picture stands at home; what is left out stays
+  t 500                                   milliseconds; r 100 300 at random; a 2 easing; s a curve, s 0 lines; f, b
+                                          front and back; c 10,20 the point about which it turns; l 30 a swing
+  $ CLOUDS.YMG,0,0,400,255,0,6000         one that scrolls: x, y, length, opacity, direction, period
+  #s #e #n                                between the first two only in a loop; nothing up to the next part
+)help";
+
+}  // namespace vn::gamekit
