@@ -45,6 +45,7 @@ texts. `idle` lets the game draw as often as it can. ControlLayerEffect(effect, 
               acceleration)
   sp_gfade    sprite, time, edge (left, right, top, bottom), border, acceleration
   sp_loop     picture, x, y, length, opacity, priority, direction, period, rounds, idle
+  sp_movie    file, front, x, y, priority, loop, idle
   sp_parts    file, x, y, priority, loop, scale (two words), idle, painted, both, shown, next
 
 The layout of a staff roll is a text in code page 932 with lines that end in CR LF:
