@@ -235,6 +235,17 @@ TEST(MoviePlayer, BeginsAnewWithoutAGap) {
   }
 }
 
+// Displays that are as quick as the movie never ask quite evenly, whenever in a picture's time they do.
+TEST(MoviePlayer, LeavesNoPictureOutForAnUnevenDisplay) {
+  for (uint32_t phase = 0; phase < 20; phase += 2) {
+    Player player({.container = "mp4", .rate = 50, .pictures = 50});
+    player.movie->Play();
+    player.look(phase);
+    for (uint32_t i = 0; !player.movie->IsEndOfStream(); ++i) player.look(i % 2 ? 18 : 22);
+    EXPECT_GE(player.greys.size(), 49u) << phase;  // the first may be over before anybody looks
+  }
+}
+
 // A game that is busy elsewhere misses pictures, and then sees the one that is due.
 TEST(MoviePlayer, GoesOnWhileNobodyLooks) {
   Player player({.container = "mp4", .pictures = 250});

@@ -9,6 +9,10 @@ namespace {
 constexpr int64_t kPictures = 8, kFewest = 3, kMostBytes = 128 << 20;
 // A picture is due half a refresh early: the display shows it a little later than it is asked for.
 constexpr MovieTime kEarly = 8 * kMovieMillisecond;
+// No display asks quite evenly. One that is as quick as the movie would miss a picture here and see one twice there,
+// if the next became due right when it asks. So a picture is left out only for one that has been due for longer.
+constexpr MovieTime kUneven = 4 * kMovieMillisecond;
+constexpr MovieTime kUnseen = 50 * kMovieMillisecond;  // nobody asks
 
 bool isDue(const MoviePicture& picture, MovieTime now) { return picture.when.from - kEarly <= now; }
 
@@ -30,7 +34,7 @@ PictureQueue::Entry PictureQueue::room(MovieTime now) {
   if (!free_.empty()) {
     entry = std::move(free_.back());
     free_.pop_back();
-  } else if (waiting_.size() > 1 && isDue(*waiting_[1], now)) {  // nobody has looked in time
+  } else if (waiting_.size() > 1 && isDue(*waiting_[1], now - kUnseen)) {
     entry = std::move(waiting_.front());
     waiting_.pop_front();
   }
@@ -62,7 +66,7 @@ void PictureQueue::show() {
 bool PictureQueue::advance(MovieTime now) {
   const ScopedHold hold(lock_);
   bool changed = false;
-  for (; !waiting_.empty() && isDue(*waiting_.front(), now); changed = true) show();
+  for (; !waiting_.empty() && isDue(*waiting_.front(), changed ? now - kUneven : now); changed = true) show();
   return changed;
 }
 
