@@ -7,6 +7,7 @@
 #include "objects/compositor/color_rect_sprite.h"
 #include "scenario/game_fixture.h"
 #include "scenario/vm/command_names.h"
+#include "sound/movies/film_deck_movie.h"
 
 namespace vn {
 namespace {
@@ -194,6 +195,27 @@ TEST_F(FilmCommands, NeedLibrariesOfTheRightVersion) {
   EXPECT_FALSE(game.movies.Load(FilmWay::kDeck, "nothing"));
   EXPECT_EQ(call("OpenMovie", {"ONE.MPG", 0, 0}), 1);
   EXPECT_EQ(call("OpenMovie", {"ONE.MPG", 1, 0}), 1);
+}
+
+// The last moments of a sound fade away after its movie was closed, and perhaps after the program has let go of the
+// libraries.
+TEST(FilmLibraries, MayGoWhileAMovieIsHeard) {
+  const auto platform = makeOfflinePlatform({.recordSound = true});
+  const TemporaryFolder folder;
+  folder.make("ONE.MPG", makeMovie({.pictures = 25, .wave = [](double) { return 0.5; }}));
+  FileSystem files(platform->disk(), platform->system());
+  files.paths().InitBaseDirectory(folder.path());
+  {
+    const SoundSystem sound(platform->mixer(), files);
+    FilmLibraries movies(*platform, files, sound);
+    movies.Load(FilmWay::kDeck);
+    FilmDeckMovie movie(movies, platform->window());
+    ASSERT_EQ(movie.Open("ONE.MPG"), 0);
+    movie.Play();
+    sleepFor(500);
+  }
+  sleepFor(500);
+  EXPECT_EQ(platform->takeSound().back(), 0);
 }
 
 // --- The effect.
