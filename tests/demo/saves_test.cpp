@@ -3,13 +3,9 @@
 
 #include <filesystem>
 
-#include "app/game_app.h"
-#include "objects/windows/choice_menu.h"
+#include "demo/demo_player.h"
 #include "platform/encoding.h"
-#include "platform/offline/offline.h"
 #include "platform/temporary_folder.h"
-#include "scenario/engine/game.h"
-#include "scenario/nvs/nvs_scene.h"
 
 namespace vn {
 namespace {
@@ -21,7 +17,7 @@ struct Moment {
   std::string text;  // or the choices
   Picture picture;
   int32_t music = 0;
-  std::string loops;
+  std::string loops, effects;
 };
 
 // The marks behind pages go on for ever: a small place may differ.
@@ -42,96 +38,55 @@ int differences(const Picture& a, const Picture& b) {
   return count > 0 && right - left < kMark && bottom - top < kMark ? 0 : count;
 }
 
-class Player {
- public:
-  explicit Player(const std::string& theFolder) : folder_(theFolder) {
-    platform = makeOfflinePlatform({.home = folder_ + "/home"});
+Moment look(DemoPlayer& player) {
+  Moment now{.text = player.text(), .picture = player.picture(), .music = player.app->game->musicNumber};
+  for (const SceneSounds::Loop& loop : player.scene()->sounds.loops()) now.loops += loop.file + "/";
+  for (const ScreenEffectRecord& effect : player.scene()->state.run.screenEffects) {
+    if (effect.kind) now.effects += std::to_string(effect.kind) + std::string(effect.text.view()) + "/";
   }
-  // `act` is called four times a second until it answers false.
-  void play(std::function<bool()> act) {
-    GameApp running(*platform);
-    app = &running;
-    bool goesOn = true;
-    constexpr uint32_t kLongest = 1'200'000;
-    platform->at(kLongest, [&] { goesOn = false, app->stop.Quit(); });
-    for (uint32_t time = 250; time < kLongest; time += 250)
-      platform->at(time, [&] {
-        if (goesOn && app->game) goesOn = act();
-        if (!goesOn) app->stop.Quit();
-      });
-    running.Run({"/L" + folder_ + "/game"});
-    app = nullptr;
-  }
+  return now;
+}
 
-  NvsScene* scene() {
-    return app->game->scene && app->game->scene->windows.created() ? app->game->scene.get() : nullptr;
-  }
-  void click() {
-    for (const auto kind : {WindowEvent::kButtonDown, WindowEvent::kButtonUp})
-      platform->put({.kind = kind, .code = 0, .position = hand});
-  }
-  void move(Point place) { platform->put({.kind = WindowEvent::kPointer, .position = hand = place}); }
-  void pointAtChoice() {  // the first
-    Point place;
-    scene()->windows.choices().GetItemPointerPos(0, place);
-    move({place.x - 20, place.y});
-  }
-  void tap(int32_t key) {
-    for (const auto kind : {WindowEvent::kKeyDown, WindowEvent::kKeyUp}) platform->put({.kind = kind, .code = key});
-  }
+constexpr int kEach = 3;  // pages between two saves; the question gets one, too
 
-  std::string text() {
-    NvsScene* shown = scene();
-    if (!shown) return {};
-    if (shown->windows.choices().IsVisible()) return "?" + shown->windows.choices().items()[0].text;
-    const NvsTextWindow& message = shown->windows.message();
-    return message.IsVisible() ? message.pageText() : std::string();
-  }
-  Moment moment() {
-    Moment now{.text = text(), .picture = platform->window().shownPicture(), .music = app->game->musicNumber};
-    for (const SceneSounds::Loop& loop : scene()->sounds.loops()) now.loops += loop.file + "/";
-    return now;
-  }
-
-  std::unique_ptr<OfflinePlatform> platform;
-  GameApp* app = nullptr;
-  Point hand{640, 420};
-
- private:
-  const std::string folder_;
-};
-
-constexpr int kEach = 3;  // pages between two saves; one is that of the question
-
+// What moves would never look the same twice: the player has switched effects off. The game remembers them all the
+// same.
 TEST(DemoSaves, LeadBackToWhatWasSeenAndHeard) {
+  constexpr uint32_t kLongest = 1'800'000;
   const TemporaryFolder folder;
   std::filesystem::copy(DEMO_GAME, folder.path() + "/game");
 
   // The story once, with a save on some pages as soon as they appear: while they are written, and people still come.
   std::vector<Moment> story;
+  std::vector<size_t> saved;  // the pages with a save, by its slot
   {
-    Player reader(folder.path());
+    DemoPlayer reader;
     std::string last;
     int calm = 0;
-    reader.play([&] {
+    reader.play(folder.path(), kLongest, [&] {
+      if (reader.atTitle()) {
+        if (!story.empty()) return false;
+        reader.app->settings.config.sceneEffects = 0;
+        reader.pointAt(*reader.control(DemoPlayer::kBegin));
+        if (++calm > 8) reader.click();
+        return true;
+      }
       const std::string text = reader.text();
       if (text.empty()) return true;
       if (text != std::exchange(last, text)) {
         calm = 0;
-        const auto number = static_cast<int32_t>(story.size());
-        if (number % kEach == 1) {
-          EXPECT_EQ(reader.app->game->saves.SaveSlotFile(0, number / kEach), 0);
+        const bool chosen = !story.empty() && story.back().text == text;  // the choices go
+        if (!chosen && (story.size() % kEach == 1 || text[0] == '?')) {
+          EXPECT_EQ(reader.app->game->saves.SaveSlotFile(0, static_cast<int32_t>(saved.size())), 0);
+          saved.push_back(story.size());
         }
         return true;
       }
       if (reader.scene()->windows.message().revealing()) return true;
       ++calm;
-      if (calm == 7 && text[0] == '?') {  // the title, the question, and the title again
-        if (story.size() > 1 && text == story[0].text) return false;
-        reader.pointAtChoice();
-      }
+      if (calm == 7 && text[0] == '?') reader.pointAtChoice(0);
       if (calm < 8) return true;
-      story.push_back(reader.moment());
+      story.push_back(look(reader));
       reader.click();
       last.clear();
       return true;
@@ -139,40 +94,46 @@ TEST(DemoSaves, LeadBackToWhatWasSeenAndHeard) {
   }
   ASSERT_GT(story.size(), 60u);
 
-  // Then every save, from the title, and the page behind it.
-  Player reader(folder.path());
+  // Then every save, from wherever the last one has led, and the page behind it.
+  DemoPlayer reader;
   const std::string saves = folder.path() + "/game/SAVEDATA/";
   size_t slot = 0, questions = 0;
   int steps = 0, wrong = 0;
   const auto compare = [&](size_t number) {
-    const Moment now = reader.moment();
+    const Moment now = look(reader);
     const Moment& before = story[number];
     EXPECT_EQ(toUtf8(now.text), toUtf8(before.text)) << number;
     EXPECT_EQ(now.music, before.music) << number << toUtf8(now.text);
     EXPECT_EQ(now.loops, before.loops) << number << toUtf8(now.text);
+    EXPECT_EQ(now.effects, before.effects) << number << toUtf8(now.text);
     const int different = differences(now.picture, before.picture);
     EXPECT_EQ(different, 0) << number << toUtf8(now.text);
     wrong += different != 0;
   };
-  reader.play([&] {
+  reader.play(folder.path(), kLongest, [&] {
     constexpr int32_t kF1 = 59;
-    if (!reader.scene()) return true;
     reader.app->settings.config.confirmLoading = 0;
+    if (reader.atTitle()) {
+      reader.pointAt(*reader.control(DemoPlayer::kBegin));
+      reader.click();
+      return true;
+    }
+    if (!reader.scene()) return true;
     if (++steps == 12) {
-      if (slot * kEach + 2 >= story.size() || wrong > 3) return false;
+      if (slot == saved.size() || saved[slot] + 1 >= story.size() || wrong > 3) return false;
       std::filesystem::copy_file(saves + "DATA00" + (slot < 10 ? "0" : "") + std::to_string(slot) + ".SAV",
                                  saves + "DATA1100.SAV", std::filesystem::copy_options::overwrite_existing);
-      reader.move({640, 420});
+      reader.point({640, 420});
       reader.tap(kF1);
     }
-    if (steps == 28 && reader.text()[0] == '?') reader.pointAtChoice();
+    if (steps == 28 && reader.text()[0] == '?') reader.pointAtChoice(0);
     if (steps == 30) {
-      compare(slot * kEach + 1);
+      compare(saved[slot]);
       questions += reader.text()[0] == '?';
       reader.click();
     }
     if (steps == 60) {
-      compare(slot++ * kEach + 2);
+      compare(saved[slot++] + 1);
       steps = 0;
     }
     return true;

@@ -232,6 +232,22 @@ Canvas Canvas::blurred(double radiusX, double radiusY) const {
   return result;
 }
 
+Canvas Canvas::cutOut(int x, int y, int pieceWidth, int pieceHeight) const {
+  Canvas piece(pieceWidth, pieceHeight);
+  for (int row = 0; row < pieceHeight; ++row)
+    std::copy_n(&pixels[size_t(y + row) * width + x], pieceWidth, &piece.pixels[size_t(row) * pieceWidth]);
+  return piece;
+}
+
+Canvas Canvas::within(const Canvas& other) const {
+  Canvas rest = *this;
+  for (size_t i = 0; i < pixels.size(); ++i) {
+    const float cover = other.pixels[i].a;
+    rest.pixels[i] = {pixels[i].r * cover, pixels[i].g * cover, pixels[i].b * cover, pixels[i].a * cover};
+  }
+  return rest;
+}
+
 gamekit::Picture Canvas::picture() const {
   gamekit::Picture result{width, height, {}};
   result.pixels.reserve(pixels.size());

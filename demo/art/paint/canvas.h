@@ -79,6 +79,9 @@ class Canvas {
   void fillAll(const Paint& paint, double strength = 1, Blend blend = Blend::kOver);
   void draw(const Canvas& other);  // of the same size
   Canvas blurred(double radiusX, double radiusY) const;
+  Canvas cutOut(int x, int y, int width, int height) const;
+  // Only what the other one, of the same size, covers is left.
+  Canvas within(const Canvas& other) const;
 
   gamekit::Picture picture() const;  // with a little noise against steps in soft gradients
 

@@ -10,15 +10,17 @@ namespace vn::demo {
 
 namespace {
 
-constexpr double kShore = 506;  // the foot of the wall on which the line runs
+constexpr double kHorizon = 392, kShore = 506;  // the foot of the wall on which the line runs
+constexpr int kStrip = 2560, kPoles = 256;      // a strip of land, and from pole to pole
 
 struct Look {
   std::vector<Stop> sky, hills, sea;  // hills: from the farthest to the nearest
   Color wall, trees, air, glitter, light;
-  double lit = 1, rain = 1, sun = 0;
+  double lit = 1, sun = 0;
 };
 
-void paintHills(Canvas& canvas, const Look& look) {
+// A headland. On a strip that joins itself it ends, too.
+void paintHills(Canvas& canvas, const Look& look, double end = 0) {
   Random random(31);
   for (uint32_t row = 0; row < 5; ++row) {
     const double foot = mix(372, 470, row / 4.0), height = mix(60, 190, row / 4.0), start = mix(520, 760, row / 4.0);
@@ -27,7 +29,11 @@ void paintHills(Canvas& canvas, const Look& look) {
       const double part = i / 7.0;
       knots.push_back({mix(start - 80, 1330, part), foot - height * std::pow(part, 0.75) * random(0.78, 1.08)});
     }
-    knots.push_back({1330, foot + 30, true});
+    for (int i = 1; end > 0 && i <= 6; ++i) {
+      const double part = i / 6.0;
+      knots.push_back({mix(1330, end - row * 40, part), foot - height * std::pow(1 - part, 0.6) * random(0.7, 1.1)});
+    }
+    knots.push_back({std::max(1330.0, end + 110 - row * 40), foot + 30, true});
     const Color color = between(look.hills, row / 4.0);
     lay(canvas, smooth(knots), downwards(foot - height, foot + 10, {{0, color}, {1, mix(color, look.air, 0.55)}}),
         {.shadow = 10, .shadowStrength = 0.18, .rough = 1.6, .rim = 0.07, .seed = 70 + row});
@@ -91,64 +97,158 @@ void paintTrain(Canvas& canvas, const Look& look) {
   canvas.fill(ellipse(left + 5, foot - 22, 4), rgb(0xFFF6D8));
 }
 
-Canvas paintCoast(const Look& look) {
-  Canvas canvas(kWidth, kHeight), things(kWidth, kHeight);
-  const double horizon = 392;
-  canvas.fillAll(fibres(downwards(0, horizon, look.sky), 0.05, 12));
-  if (look.sun > 0) sunrise(canvas, {196, horizon - 10});
+// The wall with the line on it, its poles and pines, on a canvas of any width.
+void paintLine(Canvas& canvas, const Look& look) {
+  const int width = canvas.width;
+  lay(canvas, box(-20, 463, width + 40, kShore - 463),
+      downwards(462, kShore, {{0, mix(look.wall, look.air, 0.3)}, {1, mix(look.wall, kNight, 0.35)}}),
+      {.shadow = 8, .rough = 0.3, .rim = 0.25});
+  for (int row = 0; row < 3; ++row)  // the stones of the wall
+    for (int i = -1; i < width / 40 + 1; ++i)
+      canvas.fill(box(i * 40 + row % 2 * 19, 476 + row * 10, 1.2, 9), kNight, 0.3);
+  for (int row = 0; row < 3; ++row) canvas.fill(box(-10, 475 + row * 10, width + 20, 1.1), kNight, 0.3);
+  canvas.fill(box(-10, 463, width + 20, 2), mix(look.air, rgb(0xC8D0D0), 0.5), 0.8);
+}
+
+void paintPole(Canvas& canvas, double x, const Look& look) {
+  const Color wood = mix(look.trees, kNight, 0.2);
+  canvas.fill(polygon({{x - 2.2, 464}, {x - 1.4, 318}, {x + 1.4, 318}, {x + 2.2, 464}}), wood);
+  canvas.fill(box(x - 13, 326, 26, 2.4), wood);
+  for (const double arm : {-11.0, 11.0})
+    canvas.fill(stroke({{x + arm, 326, 1.1}, {x + kPoles / 2 + arm, 344, 1.1}, {x + kPoles + arm, 326, 1.1}}), wood,
+                0.7);
+}
+
+constexpr Vec kPines[] = {{820, 468}, {905, 466}, {985, 470}, {1090, 468}, {1190, 470}, {1262, 468}};
+void paintPines(Canvas& canvas, double right, const Look& look, uint32_t seed = 90) {
+  for (uint32_t i = 0; i < std::size(kPines); ++i)
+    paintPine(canvas, kPines[i] + Vec{right, 0}, 96 + 26 * i + (i % 2) * 24, look, seed + i * 10);
+}
+
+Canvas paintSky(const Look& look) {
+  Canvas canvas(kWidth, kHeight);
+  canvas.fillAll(fibres(downwards(0, kHorizon, look.sky), 0.05, 12));
+  if (look.sun > 0) sunrise(canvas, {196, kHorizon - 10});
   std::vector<Stop> colors = look.sky;
   for (Stop& stop : colors) {
     stop.color = mix(stop.color, look.sun > 0 ? rgb(0xF49A84) : kNight, 0.34);
     stop.color.a = 0.65f;
   }
-  paintClouds(canvas, {.top = 92, .bottom = horizon - 26, .colors = colors, .air = look.air, .seed = 77});
-  lay(canvas, box(-10, horizon, 1300, 400), downwards(horizon, 720, look.sea), {.shadow = 0, .rough = 0, .rim = 0.15});
+  paintClouds(canvas, {.top = 92, .bottom = kHorizon - 26, .colors = colors, .air = look.air, .seed = 77});
+  lay(canvas, box(-10, kHorizon, 1300, 400), downwards(kHorizon, 720, look.sea),
+      {.shadow = 0, .rough = 0, .rim = 0.15});
+  return canvas;
+}
 
-  paintHills(things, look);
-  lay(things,
-      smooth({{-20, 474, true},
-              {300, 470},
-              {700, 462, true},
-              {1320, 462, true},
-              {1320, kShore, true},
-              {-20, kShore, true}}),
-      downwards(462, kShore, {{0, mix(look.wall, look.air, 0.3)}, {1, mix(look.wall, kNight, 0.35)}}),
-      {.shadow = 8, .rim = 0.25});
-  for (int row = 0; row < 3; ++row)  // the stones of the wall
-    for (int i = 0; i < 34; ++i) things.fill(box(-14 + i * 40 + row % 2 * 19, 476 + row * 10, 1.2, 9), kNight, 0.3);
-  for (int row = 0; row < 3; ++row) things.fill(box(-10, 475 + row * 10, 1300, 1.1), kNight, 0.3);
-  things.fill(box(-10, 463, 1300, 2), mix(look.air, rgb(0xC8D0D0), 0.5), 0.8);
-  for (int i = 0; i < 6; ++i) {  // poles and their wires
-    const double x = 92 + i * 232;
-    things.fill(polygon({{x - 2.2, 464}, {x - 1.4, 318}, {x + 1.4, 318}, {x + 2.2, 464}}),
-                mix(look.trees, kNight, 0.2));
-    things.fill(box(x - 13, 326, 26, 2.4), mix(look.trees, kNight, 0.2));
-    for (const double arm : {-11.0, 11.0})
-      things.fill(stroke({{x + arm, 326, 1.1}, {x + 116 + arm, 344, 1.1}, {x + 232 + arm, 326, 1.1}}),
-                  mix(look.trees, kNight, 0.2), 0.7);
-  }
-  paintTrain(things, look);
-  const Vec pines[] = {{820, 468}, {905, 466}, {985, 470}, {1090, 468}, {1190, 470}, {1262, 468}};
-  for (uint32_t i = 0; i < std::size(pines); ++i)
-    paintPine(things, pines[i], 96 + 26 * i + (i % 2) * 24, look, 90 + i * 10);
-
-  mirror(canvas, things, {.base = kShore - 2, .stretch = 0.9, .strength = 0.75, .reach = 190, .sway = 0.16});
+void paintGlitter(Canvas& canvas, const Look& look) {
   ripples(canvas, {-40, kShore + 2, 1320, 740, 420, 230, 5, 23}, look.glitter, 0.2);
-  ripples(canvas, {-40, horizon + 2, 420, kShore, 130, 90, 2.4, 24}, look.glitter, 0.25);
-  if (look.sun > 0) ripples(canvas, {120, horizon + 2, 272, 720, 300, 150, 6, 25}, rgb(0xFFE6B0), 0.6);
+  ripples(canvas, {-40, kHorizon + 2, 420, kShore, 130, 90, 2.4, 24}, look.glitter, 0.25);
+  if (look.sun > 0) ripples(canvas, {120, kHorizon + 2, 272, 720, 300, 150, 6, 25}, rgb(0xFFE6B0), 0.6);
+}
+
+void paintTrainLight(Canvas& canvas, const Look& look) {
+  ripples(canvas, {360, kShore + 6, 690, 690, 170, 90, 5, 26}, rgb(0xFFCB80), 0.5 * look.lit);
+  canvas.fill(Mask(polygon({{336, 440}, {-60, 400}, {-60, 500}})).blurred(7),
+              across({336, 0}, {-40, 0}, {{0, rgb(0xFFE9B8, 0.55)}, {1, rgb(0xFFE9B8, 0)}}), look.lit);
+}
+
+constexpr Mirror kMirror{.base = kShore - 2, .stretch = 0.9, .strength = 0.75, .reach = 190, .sway = 0.16};
+
+Canvas paintCoast(const Look& look) {
+  Canvas canvas = paintSky(look), things(kWidth, kHeight);
+  paintHills(things, look);
+  paintLine(things, look);
+  for (int i = 0; i < 6; ++i) paintPole(things, 92 + i * kPoles, look);
+  paintTrain(things, look);
+  paintPines(things, 0, look);
+  mirror(canvas, things, kMirror);
+  paintGlitter(canvas, look);
   canvas.draw(things);
   if (look.lit > 0) {
     glow(canvas, {515, 415}, 330, 150, rgb(0xFFAA4A), 0.5 * look.lit);
-    ripples(canvas, {360, kShore + 6, 690, 690, 170, 90, 5, 26}, rgb(0xFFCB80), 0.5 * look.lit);
-    canvas.fill(Mask(polygon({{336, 440}, {-60, 400}, {-60, 500}})).blurred(7),
-                across({336, 0}, {-40, 0}, {{0, rgb(0xFFE9B8, 0.55)}, {1, rgb(0xFFE9B8, 0)}}), look.lit,
-                Blend::kScreen);
+    paintTrainLight(canvas, look);
   }
-  if (look.rain > 0)
-    rain(canvas,
-         {.drops = 1000, .slant = 0.2, .shortest = 14, .longest = 64, .strength = 0.26 * look.rain, .seed = 33});
   return canvas;
 }
+
+// --- The same as a journey: the land passes behind the train on strips that join themselves.
+
+constexpr int kFarTop = 240, kNearTop = 180, kTrainTop = 260;
+constexpr int kAround = 80;  // painted on both sides of a strip, so that both ends are alike
+
+// The first columns are those that follow the last ones; what chance has made different there fades over.
+Canvas joined(const Canvas& wide, int top, int height) {
+  const int width = wide.width - 2 * kAround;
+  Canvas strip(width, height);
+  for (int y = 0; y < height; ++y) {
+    const Color* row = &wide.pixels[size_t(top + y) * wide.width + kAround];
+    for (int x = 0; x < width; ++x) {
+      const float part = std::max(0.0f, static_cast<float>(x - width + kAround) / kAround);
+      const Color here = row[x], there = part > 0 ? row[x - width] : here;
+      strip.pixels[size_t(y) * width + x] = {here.r + (there.r - here.r) * part, here.g + (there.g - here.g) * part,
+                                             here.b + (there.b - here.b) * part, here.a + (there.a - here.a) * part};
+    }
+  }
+  return strip;
+}
+
+Canvas paintFarLand(const Look& look) {  // between open sea
+  Canvas hills(kStrip, kHeight);
+  paintHills(hills, look, kStrip - 120);
+  return hills.cutOut(0, kFarTop, kStrip, 470 - kFarTop);
+}
+
+Canvas paintNearLand(const Look& look) {
+  Canvas things(kStrip + 2 * kAround, kHeight), wide(kStrip + 2 * kAround, kHeight);
+  paintLine(things, look);
+  for (int i = -1; i <= kStrip / kPoles + 1; ++i) paintPole(things, kAround + i * kPoles, look);
+  paintPines(things, kAround, look);
+  paintPines(things, kAround + 1100, look, 190);
+  mirror(wide, things, kMirror);
+  wide.draw(things);
+  return joined(wide, kNearTop, kHeight - kNearTop);
+}
+
+// The one that everything passes, with its light.
+Canvas paintNearTrain(const Look& look) {
+  Canvas canvas(kWidth, kHeight), train(kWidth, kHeight);
+  const auto warm = [&](Vec at) {
+    const double x = (at.x - 515) / 330, y = (at.y - 415) / 150, off = x * x + y * y;
+    return rgb(0xFFB45E, off < 1 ? 0.34 * (1 - off) * (1 - off) * look.lit : 0);
+  };
+  canvas.fillAll(warm);
+  paintTrain(train, look);
+  mirror(canvas, train, kMirror);
+  canvas.draw(train);
+  paintTrainLight(canvas, look);
+  return canvas.cutOut(0, kTrainTop, 860, kHeight - kTrainTop);
+}
+
+Canvas paintEmptyCoast(const Look& look) {
+  Canvas canvas = paintSky(look);
+  paintGlitter(canvas, look);
+  return canvas;
+}
+
+const Look kRainLook{.sky = {{0, rgb(0x0C1530)}, {0.5, rgb(0x1B304E)}, {1, rgb(0x4A6B7E)}},
+                     .hills = {{0, rgb(0x3A586C)}, {0.5, rgb(0x22394E)}, {1, rgb(0x121F30)}},
+                     .sea = {{0, rgb(0x456A7C)}, {0.3, rgb(0x1F3C54)}, {1, rgb(0x0C1A2E)}},
+                     .wall = rgb(0x3A4650),
+                     .trees = rgb(0x14242E),
+                     .air = rgb(0x4A6C7C),
+                     .glitter = rgb(0xA8CCD4),
+                     .light = rgb(0xFFC878)};
+
+const Look kDawnLook{.sky = {{0, rgb(0x7EA6C4)}, {0.45, rgb(0xC7C6CC)}, {0.8, rgb(0xF6C9A4)}, {1, rgb(0xFFD9A0)}},
+                     .hills = {{0, rgb(0xA8A2B4)}, {0.5, rgb(0x6E7A92)}, {1, rgb(0x48586C)}},
+                     .sea = {{0, rgb(0xF0C4A0)}, {0.3, rgb(0x9FB0B8)}, {1, rgb(0x3E7088)}},
+                     .wall = rgb(0x9A8C84),
+                     .trees = rgb(0x3A5250),
+                     .air = rgb(0xEBC4AA),
+                     .glitter = rgb(0xFFF0DC),
+                     .light = rgb(0xFFC878),
+                     .lit = 0.25,
+                     .sun = 1};
 
 void paintStars(Canvas& canvas, double horizon) {
   // The milky way: a bank of light with dark lanes.
@@ -290,30 +390,26 @@ void paintWatchers(Canvas& canvas) {
 
 }  // namespace
 
-Canvas trainInRain() {
-  return paintCoast({.sky = {{0, rgb(0x0C1530)}, {0.5, rgb(0x1B304E)}, {1, rgb(0x4A6B7E)}},
-                     .hills = {{0, rgb(0x3A586C)}, {0.5, rgb(0x22394E)}, {1, rgb(0x121F30)}},
-                     .sea = {{0, rgb(0x456A7C)}, {0.3, rgb(0x1F3C54)}, {1, rgb(0x0C1A2E)}},
-                     .wall = rgb(0x3A4650),
-                     .trees = rgb(0x14242E),
-                     .air = rgb(0x4A6C7C),
-                     .glitter = rgb(0xA8CCD4),
-                     .light = rgb(0xFFC878)});
+Canvas trainInRain() { return paintCoast(kRainLook); }
+Canvas coastInRain() { return paintEmptyCoast(kRainLook); }
+Canvas hillsInRain() { return paintFarLand(kRainLook); }
+Canvas landInRain() { return paintNearLand(kRainLook); }
+Canvas nearTrainInRain() { return paintNearTrain(kRainLook); }
+
+// Seen from the train, it comes from ahead.
+Canvas slantingRain() {
+  constexpr int kFall = 512, kAside = 128;
+  return fallingRain(
+      kWidth + kAside, kHeight + kFall,
+      {.drops = 560, .slant = -double{kAside} / kFall, .shortest = 14, .longest = 64, .strength = 0.3, .seed = 33},
+      {kAside, kFall});
 }
 
-Canvas trainAtDawn() {
-  return paintCoast({.sky = {{0, rgb(0x7EA6C4)}, {0.45, rgb(0xC7C6CC)}, {0.8, rgb(0xF6C9A4)}, {1, rgb(0xFFD9A0)}},
-                     .hills = {{0, rgb(0xA8A2B4)}, {0.5, rgb(0x6E7A92)}, {1, rgb(0x48586C)}},
-                     .sea = {{0, rgb(0xF0C4A0)}, {0.3, rgb(0x9FB0B8)}, {1, rgb(0x3E7088)}},
-                     .wall = rgb(0x9A8C84),
-                     .trees = rgb(0x3A5250),
-                     .air = rgb(0xEBC4AA),
-                     .glitter = rgb(0xFFF0DC),
-                     .light = rgb(0xFFC878),
-                     .lit = 0.25,
-                     .rain = 0,
-                     .sun = 1});
-}
+Canvas trainAtDawn() { return paintCoast(kDawnLook); }
+Canvas coastAtDawn() { return paintEmptyCoast(kDawnLook); }
+Canvas hillsAtDawn() { return paintFarLand(kDawnLook); }
+Canvas landAtDawn() { return paintNearLand(kDawnLook); }
+Canvas nearTrainAtDawn() { return paintNearTrain(kDawnLook); }
 
 Canvas seaFire() {
   constexpr double kHorizon = 300;

@@ -126,11 +126,13 @@ void sunrise(Canvas& canvas, Vec sun, double strength) {
   lay(canvas, ellipse(sun.x, sun.y, 35), rgb(0xFFF7DC), {.shadow = 0, .fibre = 0.02, .rim = 0});
 }
 
-void rain(Canvas& canvas, const Rain& rain) {
+// Drops of all sizes; `fill` puts a shape of the paint's colours somewhere.
+template <class Fill>
+static void forDrops(int width, int height, const Rain& rain, Fill fill) {
   Random random(rain.seed);
   for (int i = 0; i < rain.drops; ++i) {
     const double near = random(0, 1), size = mix(rain.shortest, rain.longest, near * near);
-    const double x = random(-50, canvas.width + 50), y = random(-60, canvas.height);
+    const double x = random(-50, width + 50), y = random(-60, height);
     const double thick = mix(0.6, 1.8, near * near);
     const Vec from{x, y}, to{x - size * rain.slant, y + size};
     const Shape drop = polygon({{from.x - thick * 0.2, from.y},
@@ -138,9 +140,28 @@ void rain(Canvas& canvas, const Rain& rain) {
                                 {to.x + thick / 2, to.y},
                                 {to.x - thick / 2, to.y}});
     const Color color = rain.color;
-    canvas.fill(drop, across(from, to, {{0, mix(color, Color{color.r, color.g, color.b, 0}, 1)}, {1, color}}),
-                rain.strength * mix(0.5, 1, near), Blend::kScreen);
+    fill(drop, across(from, to, {{0, Color{color.r, color.g, color.b, 0}}, {1, color}}),
+         rain.strength * mix(0.5, 1, near));
   }
+}
+
+void rain(Canvas& canvas, const Rain& rain) {
+  forDrops(canvas.width, canvas.height, rain, [&](const Shape& drop, const Paint& paint, double strength) {
+    canvas.fill(drop, paint, strength, Blend::kScreen);
+  });
+}
+
+Canvas fallingRain(int width, int height, const Rain& rain, Vec round) {
+  Canvas canvas(width, height);
+  const auto rows = static_cast<int>(round.y);
+  forDrops(width, rows, rain, [&](const Shape& drop, const Paint& paint, double strength) {
+    for (int i = -1; i * rows < height; ++i) {
+      const Vec by = round * i;
+      canvas.fill(
+          drop.moved(by.x, by.y), [&](Vec at) { return paint(at - by); }, strength);
+    }
+  });
+  return canvas;
 }
 
 void ripples(Canvas& canvas, const Ripples& ripples, const Paint& paint, double strength, Blend blend) {

@@ -81,6 +81,8 @@ struct Rain {
   uint32_t seed = 5;
 };
 void rain(Canvas& canvas, const Rain& rain);
+// Rain on nothing that looks the same when it has moved by `round`: so it can fall over a picture for ever.
+Canvas fallingRain(int width, int height, const Rain& rain, Vec round);
 
 // Short level strokes as on old prints of water, wider towards the bottom of the box.
 struct Ripples {

@@ -14,10 +14,47 @@ Canvas platformAtNight();  // the rain is over
 Canvas platformAtDawn();
 Canvas platformLongAgo();
 Canvas title();
+// What stands before the rain in these pictures, cut out of them, and the rain.
+Canvas platformFront();
+Canvas longAgoFront();
+Canvas titleFront();
+Canvas farRain();
+Canvas nearRain();
+
+// The title's menu (tags.cpp).
+Canvas tagBegin();
+Canvas tagGoOn();
+Canvas tagPictures();
+Canvas tagSettings();
+Canvas tagEnd();
 
 // The line along the coast, and the sea at night (coast.cpp).
 Canvas trainInRain();
 Canvas trainAtDawn();
+// The same for a train that moves: an empty coast, two strips of land, and the train.
+Canvas coastInRain();
+Canvas hillsInRain();
+Canvas landInRain();
+Canvas nearTrainInRain();
+Canvas coastAtDawn();
+Canvas hillsAtDawn();
+Canvas landAtDawn();
+Canvas nearTrainAtDawn();
+Canvas slantingRain();
+
+// What moves in the rooms (rooms.cpp): panes without rain, what passes them, and what stands before that.
+Canvas carriagePane();
+Canvas carriageShore();
+Canvas carriagePoles();
+Canvas carriageRain();
+Canvas carriageFront();
+Canvas roomPane();
+Canvas roomRain();
+Canvas roomPaneFront();
+Canvas roomAir();  // the wall behind the steam
+Canvas steam();
+Canvas fireLight();
+
 Canvas seaFire();
 
 // Inside (rooms.cpp).
@@ -32,6 +69,7 @@ Canvas endLent();
 Canvas messageWindow();
 Canvas namePlate();
 Canvas choices();
+Canvas grain();
 Canvas rainRule();
 Canvas doorRule();
 Canvas seaRule();

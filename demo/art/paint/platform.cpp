@@ -6,6 +6,7 @@
 #include "letters.h"
 #include "paper.h"
 #include "pictures.h"
+#include "umbrellas.h"
 
 namespace vn::demo {
 
@@ -23,7 +24,7 @@ struct Look {
   Color wood, roof;
   Color air;  // what the distance fades into
   Color light = rgb(0xFFB45E);
-  double lamp = 1, rain = 1, sun = 0;
+  double lamp = 1, sun = 0;
   Vec lampAt{792, 176};
   double posts[2] = {96, 1176};
 };
@@ -144,7 +145,7 @@ void paintLight(Canvas& canvas, const Look& look) {
 // --- The woman with the red umbrella, seen from behind; `at` is where she stands, and she is 300 high at size 1.
 void paintTraveller(Canvas& canvas, Vec at, double size, Color light) {
   Group body(canvas, {0, 0}, 0, size, at), umbrella(canvas, {0, 0}, -6, size, at + Vec{-20 * size, 2 * size});
-  const Color coat = rgb(0x46567A), shoe = rgb(0x241C22), red = rgb(0xD8382C), deep = rgb(0x7E1E20);
+  const Color coat = rgb(0x46567A), shoe = rgb(0x241C22);
   const Vec shine{-3 * size, -2 * size};
   for (const double side : {-1.0, 1.0}) {
     body.lay(stroke({{side * 13, -70, 15}, {side * 12, -40, 12}, {side * 11, -12, 8}}), rgb(0x2A2630),
@@ -188,40 +189,17 @@ void paintTraveller(Canvas& canvas, Vec at, double size, Color light) {
                    {29, -200},
                    {20, -216, true}}),
            rgb(0x2A2228), {.shadow = 3, .rough = 0.2, .rim = 0.2});
-
-  // Five of the eight panels, from the outer ones to the middle one. `round`: how far they reach at their widest.
-  const double rim[] = {-92, -68, -25, 25, 68, 92}, low[] = {-203, -190, -183, -183, -190, -203};
-  for (const int panel : {0, 4, 1, 3, 2}) {
-    const double l = rim[panel], r = rim[panel + 1], ly = low[panel], ry = low[panel + 1];
-    const auto rib = [](double x, double y, double up) {
-      return Knot{x * std::sin(up * 1.5708), mix(y, -276, std::cos(up * 1.5708))};
-    };
-    const Shape cloth = smooth({{0, -276, true},
-                                rib(r, ry, 0.3),
-                                rib(r, ry, 0.62),
-                                {r, ry, true},
-                                {(l + r) / 2, (ly + ry) / 2 - 8},
-                                {l, ly, true},
-                                rib(l, ly, 0.62),
-                                rib(l, ly, 0.3)});
-    const double turned = std::clamp((panel - 1.2) / 4.5, 0.0, 0.7);
-    umbrella.lay(cloth,
-                 downwards(-276, -184,
-                           {{0, mix(mix(red, light, 0.4), deep, turned)}, {1, mix(mix(red, deep, 0.3), deep, turned)}}),
-                 {.shadow = 3, .shadowStrength = 0.3, .rough = 0.2, .rim = 0.35});
-  }
-  umbrella.draw(stroke({{0, -275, 4.5}, {0, -292, 2.5}}), rgb(0x3A2A24));
+  paintOpen(umbrella, light);
 }
 
-Canvas paintPlatform(const Look& look, Vec traveller = {}, double size = 0) {
+// `front` gets what stands before the sea, so that rain can fall behind it.
+Canvas paintPlatform(const Look& look, Vec traveller = {}, double size = 0, Canvas* front = nullptr) {
   Canvas canvas(kWidth, kHeight), furniture(kWidth, kHeight), roof(kWidth, kHeight);
   canvas.fillAll(fibres(downwards(0, kHorizon, look.sky), 0.05, 2));
   if (look.sun > 0) sunrise(canvas, {700, kHorizon - 6}, look.sun);
   paintClouds(canvas, {.colors = look.clouds, .air = look.air});
   paintLand(canvas, look);
   paintSea(canvas, look);
-  if (look.rain > 0)
-    rain(canvas, {.drops = 900, .shortest = 12, .longest = 46, .strength = 0.26 * look.rain, .seed = 6});
   const Canvas behind = canvas;
   paintFloor(canvas, look);
   if (size == 0) {
@@ -240,8 +218,16 @@ Canvas paintPlatform(const Look& look, Vec traveller = {}, double size = 0) {
   canvas.draw(roof);
   paintLight(canvas, look);
   paintLamp(canvas, look);
+  if (front) {
+    front->draw(furniture);
+    front->draw(roof);
+    paintLamp(*front, look);
+  }
   return canvas;
 }
+
+// Where the rain falls: between the roof and the platform's edge.
+constexpr int kRoof = 104, kOpen = static_cast<int>(kEdge) - kRoof;
 
 const Look kRainLook{.sky = {{0, rgb(0x0D1730)}, {0.5, rgb(0x1D3452)}, {1, rgb(0x4F7282)}},
                      .clouds = {{0, rgb(0x14213A, 0.9)}, {0.6, rgb(0x29435A, 0.8)}, {1, rgb(0x54788A, 0.5)}},
@@ -266,7 +252,6 @@ const Look kDawnLook{.sky = {{0, rgb(0x7EA6C4)}, {0.45, rgb(0xC7C6CC)}, {0.8, rg
                      .air = rgb(0xEBC4AA),
                      .light = rgb(0xFFD79A),
                      .lamp = 0.55,
-                     .rain = 0,
                      .sun = 1};
 
 // Colours as a memory keeps them: almost none.
@@ -282,30 +267,59 @@ const Look kMemoryLook{.sky = {{0, rgb(0x2E2C34)}, {0.5, rgb(0x55505A)}, {1, rgb
                        .air = rgb(0x847C7A),
                        .light = rgb(0xF2D3A6)};
 
+Canvas cutFront(const Canvas& picture, const Canvas& front) {
+  return picture.within(front).cutOut(0, kRoof, kWidth, kOpen);
+}
+
+// The menu stands below.
+Canvas paintTitle(Canvas* front) {
+  Look look = kRainLook;
+  look.lampAt.x = 1120;
+  look.posts[0] = 24;
+  look.posts[1] = 1232;
+  Canvas canvas = paintPlatform(look, {1130, 628}, 1.06, front);
+  const Shape letters = write(U"七番の傘", {104, 142}, 100, 8.4, true);
+  for (Canvas* each : {&canvas, front}) {
+    if (!each) continue;
+    each->fill(Mask(letters).blurred(14), kNight, 0.7);
+    lay(*each, letters, rgb(0xFBF4E4), {.shadow = 4, .shadowStrength = 0.5, .rough = 0.5, .fibre = 0.08});
+  }
+  return canvas;
+}
+
 }  // namespace
 
 Canvas platformInRain() { return paintPlatform(kRainLook); }
 Canvas platformAtNight() {
   Look look = kRainLook;
-  look.rain = 0;
   for (Stop& stop : look.sky) stop.color = mix(stop.color, rgb(0x081230), 0.35);
   for (Stop& stop : look.clouds) stop.color.a *= 0.4f;
   return paintPlatform(look);
 }
 Canvas platformAtDawn() { return paintPlatform(kDawnLook); }
 Canvas platformLongAgo() { return paintPlatform(kMemoryLook, {520, 590}, 1); }
+Canvas title() { return paintTitle(nullptr); }
 
-// The menu stands in the middle.
-Canvas title() {
-  Look look = kRainLook;
-  look.lampAt.x = 1120;
-  look.posts[0] = 24;
-  look.posts[1] = 1232;
-  Canvas canvas = paintPlatform(look, {1130, 628}, 1.06);
-  const Shape letters = write(U"七番の傘", {104, 142}, 100, 8.4, true);
-  canvas.fill(Mask(letters).blurred(14), kNight, 0.7);
-  lay(canvas, letters, rgb(0xFBF4E4), {.shadow = 4, .shadowStrength = 0.5, .rough = 0.5, .fibre = 0.08});
-  return canvas;
+Canvas platformFront() {
+  Canvas front(kWidth, kHeight);
+  return cutFront(paintPlatform(kRainLook, {}, 0, &front), front);
+}
+Canvas longAgoFront() {
+  Canvas front(kWidth, kHeight);
+  return cutFront(paintPlatform(kMemoryLook, {520, 590}, 1, &front), front);
+}
+Canvas titleFront() {
+  Canvas front(kWidth, kHeight);
+  return cutFront(paintTitle(&front), front);
+}
+
+Canvas farRain() {
+  return fallingRain(
+      kWidth, 512, {.drops = 300, .slant = 0.03, .shortest = 10, .longest = 34, .strength = 0.34, .seed = 6}, {0, 512});
+}
+Canvas nearRain() {
+  return fallingRain(kWidth, 640,
+                     {.drops = 60, .slant = 0.03, .shortest = 40, .longest = 90, .strength = 0.3, .seed = 7}, {0, 640});
 }
 
 }  // namespace vn::demo

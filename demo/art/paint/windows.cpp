@@ -11,17 +11,6 @@ namespace vn::demo {
 
 namespace {
 
-void paintBoard(Canvas& canvas, double x, double y, double width, double height, Color wood, Color edge,
-                double edgeStrength) {
-  lay(canvas, box(x, y, width, height, 4),
-      across({x, y}, {x + width, y + height}, {{0, mix(wood, rgb(0xFFE0B0), 0.12)}, {1, mix(wood, kNight, 0.25)}}),
-      {.shadow = 5, .shadowStrength = 0.5, .shadowAt = {0, 3}, .rough = 0.5, .fibre = 0.16, .rim = 0.3, .seed = 3});
-  Shape line = box(x + 4, y + 4, width - 8, height - 8, 3),
-        hole = box(x + 5.4, y + 5.4, width - 10.8, height - 10.8, 3);
-  for (auto& outline : hole.outlines) std::reverse(outline.begin(), outline.end());
-  canvas.fill(line.add(hole), edge, edgeStrength);
-}
-
 template <class At>
 Canvas rule(At at) {
   Canvas canvas(kWidth, kHeight);
@@ -34,23 +23,27 @@ Canvas rule(At at) {
 
 }  // namespace
 
+// The upper edge is straight: there the name plate joins it.
 Canvas messageWindow() {
+  constexpr double kTop = 4;
   Canvas canvas(870, 130);
-  const Shape sheet = box(8, 6, 854, 114, 6).rough(1.1, 5);
-  canvas.fill(Mask(sheet).blurred(4).moved(0, 2), kNight, 0.5);
-  canvas.fill(sheet, fibres(downwards(0, 130, {{0, rgb(0x1B2740, 0.86)}, {1, rgb(0x0E1528, 0.93)}}), 0.1, 7));
+  const Mask sheet = Mask(box(8, kTop - 2, 854, 118, 6).rough(1.1, 5)).within(Mask(box(0, kTop, 870, 126)));
+  canvas.fill(sheet.blurred(4).moved(0, 2).without(sheet).within(Mask(box(0, kTop, 870, 126))), kNight, 0.5);
+  canvas.fill(sheet, fibres(downwards(0, 130, {{0, rgb(0x1B2740, 0.88)}, {1, rgb(0x0E1528, 0.93)}}), 0.1, 7));
   canvas.fill(
-      box(20, 10, 830, 1.4),
+      box(20, 9, 830, 1.4),
       across({20, 0}, {850, 0},
              {{0, rgb(0xE8C890, 0)}, {0.2, rgb(0xE8C890, 0.75)}, {0.8, rgb(0xE8C890, 0.75)}, {1, rgb(0xE8C890, 0)}}));
   return canvas;
 }
 
+// A tab of the same sheet.
 Canvas namePlate() {
   Canvas canvas(264, 52);
-  paintBoard(canvas, 8, 7, 190, 38, rgb(0x6A4630), rgb(0xE8C890), 0.4);
-  canvas.fill(ellipse(22, 26, 4), kNight, 0.8);
-  canvas.fill(stroke({{22, 25, 2}, {15, 14, 2}, {12, 2, 2}}), rgb(0xE8DCC0));
+  const Mask tab = Mask(box(8, 9, 194, 60, 7).rough(0.8, 6));
+  canvas.fill(tab, fibres(downwards(9, 52, {{0, rgb(0x2C3A5A, 0.9)}, {1, rgb(0x1B2740, 0.88)}}), 0.1, 8));
+  canvas.fill(box(18, 13, 174, 1.4),
+              across({18, 0}, {192, 0}, {{0, rgb(0xE8C890, 0)}, {0.5, rgb(0xE8C890, 0.8)}, {1, rgb(0xE8C890, 0)}}));
   return canvas;
 }
 
@@ -65,7 +58,7 @@ Canvas choices() {
       const auto at = [&](double part) {
         return Color{color.r, color.g, color.b, static_cast<float>(strength * part)};
       };
-      return across({left, 0}, {right, 0}, {{0, at(1)}, {0.55, at(0.94)}, {0.85, at(0.4)}, {1, at(0)}});
+      return across({left, 0}, {right, 0}, {{0, at(1)}, {0.42, at(0.94)}, {0.58, at(0.5)}, {0.7, at(0)}, {1, at(0)}});
     };
     const Shape sheet = box(left, 6, right - left, 50, 5).rough(1, 5);
     canvas.fill(Mask(sheet).blurred(3).moved(0, 2), thin(kNight, 0.5));
@@ -74,6 +67,17 @@ Canvas choices() {
     for (const double y : {10.0, 51.0})
       canvas.fill(box(left + 12, y, right - left, 1.2), thin(rgb(0xE8C890), cell == 0 ? 0.3 : 0.8));
   }
+  return canvas;
+}
+
+// The grain of an old film, over what is remembered.
+Canvas grain() {
+  Canvas canvas(320, 320);
+  canvas.fillAll([](Vec at) {
+    const double chance = scatter(static_cast<uint32_t>(at.x), static_cast<uint32_t>(at.y), 75) / 4294967296.0;
+    const auto level = static_cast<float>(0.3 + 0.5 * chance);
+    return Color{level, level * 0.97f, level * 0.9f, 1};
+  });
   return canvas;
 }
 

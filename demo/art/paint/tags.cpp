@@ -1,0 +1,51 @@
+// The wooden tags of the station: the menu of the title hangs from the roof of its platform.
+#include <algorithm>
+
+#include "letters.h"
+#include "paper.h"
+#include "pictures.h"
+
+namespace vn::demo {
+
+namespace {
+
+// Each cell is one look: waiting, pointed at, pressed, not to be used.
+Canvas paintMenuTag(std::u32string_view letters) {
+  constexpr int kCell = 88, kTall = 262, kCells = 4;
+  constexpr double kSize = 33;
+  Canvas canvas(kCells * kCell, kTall);
+  for (int cell = 0; cell < kCells; ++cell) {
+    const bool lit = cell == 1 || cell == 2, off = cell == 3;
+    Canvas own(kCell, kTall);
+    Group tag(own, {0, 0}, lit ? 2.4 : 0, 1, {kCell / 2.0, cell == 2 ? 2.0 : 0.0});
+    if (lit) own.fill(Mask(box(18, 48, kCell - 36, 200, 8)).blurred(7), rgb(0xFFB45E), 0.35);
+    tag.draw(stroke({{0, -8, 2}, {-1, 30, 1.8}, {0, 62, 1.8}}), rgb(0xE8DCC0), off ? 0.5 : 0.9);
+    const Color light = lit ? rgb(0xFFE2AC) : rgb(0xD8B680), dark = lit ? rgb(0xDDA965) : rgb(0x9A7446);
+    tag.lay(box(-26, 50, 52, 198, 3),
+            across({-26, 50}, {26, 248},
+                   {{0, off ? mix(light, kNight, 0.5) : light}, {1, off ? mix(dark, kNight, 0.5) : dark}}),
+            {.shadow = 7, .shadowStrength = 0.5, .shadowAt = {3, 5}, .rough = 0.5, .fibre = 0.16, .rim = 0.35});
+    tag.draw(ellipse(0, 61, 4), rgb(0x3A2418));
+    const double length = kSize * static_cast<double>(letters.size());
+    const double gap = letters.size() == 2 ? 14 : letters.size() == 3 ? 8 : 0;
+    double y = 70 + (172 - length - gap * static_cast<double>(letters.size() - 1)) / 2;
+    for (const char32_t& letter : letters) {
+      tag.draw(write({&letter, 1}, {-kSize / 2, y}, kSize, 3.5), rgb(0x2A1A14), off ? 0.6 : 0.92);
+      y += kSize + gap;
+    }
+    for (int row = 0; row < kTall; ++row)
+      std::copy_n(own.pixels.begin() + size_t(row) * kCell, kCell,
+                  canvas.pixels.begin() + size_t(row) * canvas.width + size_t(cell) * kCell);
+  }
+  return canvas;
+}
+
+}  // namespace
+
+Canvas tagBegin() { return paintMenuTag(U"はじめから"); }
+Canvas tagGoOn() { return paintMenuTag(U"つづきから"); }
+Canvas tagPictures() { return paintMenuTag(U"思い出"); }
+Canvas tagSettings() { return paintMenuTag(U"設定"); }
+Canvas tagEnd() { return paintMenuTag(U"おわる"); }
+
+}  // namespace vn::demo
