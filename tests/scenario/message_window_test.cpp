@@ -331,18 +331,19 @@ TEST_F(MessageWindowTest, MenusAreMadeByCommands) {
   EXPECT_EQ(call("CmdKind6Draw", {menu, std::string_view("yes"), std::string_view("help"), 65535}), 0);
   EXPECT_EQ(call("CmdKind6Draw", {menu, std::string_view("no"), 0, 1, 7, 0, -1, 0, &chosen}), 0);
   EXPECT_EQ(call("CmdKind6Draw", {menu, 0}), 1);
+  EXPECT_EQ(call("CmdKind6Draw", {menu, std::string_view("")}), 0);  // or the next ones would count wrong
   EXPECT_EQ(menu->items()[0].tip, "help");
   EXPECT_TRUE(menu->items()[1].disabled);
   game.game->controls.AddChild(menu);
   menu->Choose(1);
   EXPECT_EQ(chosen, 1);
   EXPECT_EQ(call("CmdKind6SetState", {menu, 0, 1}), 0);
-  EXPECT_EQ(call("CmdKind6SetState", {menu, 2, 1}), 1);
+  EXPECT_EQ(call("CmdKind6SetState", {menu, 3, 1}), 1);
 
   int32_t x = 0, y = 0;
   EXPECT_EQ(call("CmdMeasureWindowText", {menu, 1, 0, &x, &y}), 1);
   EXPECT_EQ(y, menu->GetY() + 44 + 20);
-  EXPECT_EQ(call("CmdMeasureWindowText", {menu, 2, 0, &x, &y}), 0);
+  EXPECT_EQ(call("CmdMeasureWindowText", {menu, 3, 0, &x, &y}), 0);
   const auto text = static_cast<int32_t>(game.world->memory.publish(sjis("あい")));
   EXPECT_EQ(call("CmdMeasureWindowText", {window, text, 0, &x, &y}), 1);
   EXPECT_EQ(std::pair(x, y), std::pair(48, 24));
@@ -350,7 +351,7 @@ TEST_F(MessageWindowTest, MenusAreMadeByCommands) {
   EXPECT_EQ(std::pair(x, y), std::pair(8, 8 + 14));
 
   EXPECT_EQ(call("CmdKind6SetArea", {menu, 100, 20, 8, 65535}), 0);
-  EXPECT_EQ(menu->GetHeight(), 8 + 2 * 20 + 8);
+  EXPECT_EQ(menu->GetHeight(), 8 + 3 * 20 + 8);
   EXPECT_EQ(call("CmdResetWindow", {menu}), 1);
   EXPECT_TRUE(menu->items().empty());
   for (const char* command : {"CmdKind6Draw", "CmdKind6SetArea", "CmdKind6SetContent"})

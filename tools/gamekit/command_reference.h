@@ -112,9 +112,9 @@ Fonts and the texts they draw. Colours are 0xRRGGBB, or red, green, blue
   LoadGlyphImage(font, picture, count, width, height, which): icons, written @1 in texts
   MeasureText(font, text, &width, &height, [&left], [&top]), MeasureRotatedText(font, text, &width, &height, [&left],
       [&top])
-  DrawText(image, x, y, text, [font]), DrawTextGdi(image, x, y, text, [font]), DrawTextFormatted(image, x, y, format,
-      ...)
-  DrawTextGlyph(image, x, y, text, [font]): onto a picture that is partly see-through
+  DrawText(image, x, y, text, [font]); only with fonts from CreateGdiFont: DrawTextGdi(image, x, y, text, [font]),
+      DrawTextFormatted(image, x, y, format, ...)
+  DrawTextGlyph(image, x, y, text, [font]): with a glyph font onto a picture that is partly see-through
   EnumFontFamilies(japanese, fixed): how many there are; GetFontFamilyName(index, to), GetFontFamilyNamePointer(index)
 
 The display, and tasks that move by themselves
@@ -228,7 +228,8 @@ Copying images. [place] is x, y and then the part of the source: left, top, righ
   HalfBlendBlt(mode, to, from, [place]), AddBlt(to, from, opacity, [place]), SubBlt(to, from, opacity, [place])
   AlphaBltOpacity(flag, to, from, opacity, [place]), BlendBlt3(to, from, opacity, [place])
   RuleBlend(to, from, rule, opacity, progress, softness, [place]), RuleAlphaBlend(to, from, rule, opacity, progress,
-      softness, [place]): progress 0 to 512
+      softness, [place]): progress 0 nothing, 1 to 255 first where the rule is dark, 256 everywhere, then it goes
+      again up to 512
   CrossFadeBlt(to, from, radius, opacity, [place]), CrossFadeAlphaBlt(to, from, radius, opacity, [place]): blurred
   BlendRect(to, from, method, opacity, keepAlpha, [place])
 
@@ -460,7 +461,8 @@ Text windows and message windows. A message window shows the message of SetMessa
   GetExtendedWindowValueB(window): where it has stopped: 0 behind a character, 1 to 3 at a wait, 5 at the end
   ExtendedWindowOpB(window): the whole page at once. ExtendedWindowOpC(window, what): 0 and 1 go on to the next wait
       or page, 2 to the end, 3 as a click does
-  ExtendedWindowOpD(window, strip): the mark where it waits, from CreateListedRecord
+  ExtendedWindowOpD(window, strip): the mark where it waits, from CreateListedRecord with
+      GetDisplayObjectSprite(window, 0) as its sprite
   AttachWindowToExtendedWindow(window, nameWindow, alignment): 0, 1 in the middle, 2 left, 3 right, 4 spread
   AttachWidgetToExtendedWindow(window, checkBox): skips while it is checked
   SetExtendedWindowFlag(window, on): whether a click completes the page. GetExtendedWindowText(window, to): what

@@ -56,7 +56,7 @@ void ChoiceMenu::Clear() {
 }
 
 int ChoiceMenu::AddItem(ChoiceItem item) {
-  if (!drawList_ || !font_ || item.text.empty()) return 1;
+  if (!drawList_ || !font_) return 1;
   addRecord(std::move(item));
   rows_.push_back(std::make_unique<Row>());
   if (!drawRow(partCount() - 1)) {

@@ -44,7 +44,7 @@ class ChoiceMenu : public ChoiceList {
   void SetFont(GlyphFont* font) { font_ = font; }
   GlyphFont* font() const { return font_.get(); }  // null: none; there can be no choices then
 
-  // 0; 1: no draw list, no font or no text; 2: no memory.
+  // 0; 1: no draw list or no font; 2: no memory.
   int AddItem(ChoiceItem item);
   // 0 normal, 1 hovered, 2 pressed, 3 disabled. 0; 1: there is no such choice.
   int SetItemState(int32_t index, uint8_t state);

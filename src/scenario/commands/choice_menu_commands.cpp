@@ -98,6 +98,7 @@ int32_t CmdKind6SetSize(Game&, const Args& args) {
 // variables that become 1 when it is chosen, while it is hovered, and while it is not.
 int32_t CmdKind6Draw(Game&, const Args& args) {
   return withMenu(args, 4, [&](ChoiceMenu& menu) {
+    if (!args.hasText(1)) return 1;
     ChoiceItem item;
     item.text = args.text(1);
     item.tip = args.text(2);
