@@ -52,6 +52,15 @@ struct ControlCommands : testing::Test {
   GameFixture game;
 };
 
+TEST_F(ControlCommands, WindowsBorrowPictures) {
+  EXPECT_EQ(run(R"(
+    local window = CreateWindow(0, 0, 90, 40, font)
+    retNvsExp = PrepareWindowSurface(window, CreateSurface(60, 30, 32), 0, -1, 1) * 1000 +
+                GetWidth(GetDisplayObjectSurface(window, 0))
+  )"),
+            60);
+}
+
 TEST_F(ControlCommands, MakeEveryKind) {
   EXPECT_EQ(run(R"(
     function add(control) {

@@ -37,9 +37,9 @@ int32_t withEither(const Args& args, int32_t none, UseWindow useWindow, UseMenu 
 // --- Making them.
 
 // The picture, the shape below it and the plain shape. A shape of -1 is none, but then the picture follows the opacity.
+bool isApart(const Args& args, int first) { return args.number(first + 1) == -1; }
 TintLayers<std::string_view> pictureNames(const Args& args, int first) {
-  constexpr Word kApart = 0xFFFFFFFF;
-  return {args.text(first), args.text(first + 1), args.text(first + 2), args.word(first + 1) == kApart};
+  return {args.text(first), args.text(first + 1), args.text(first + 2), isApart(args, first)};
 }
 
 // Place, size and fonts; then names of pictures and the priority, which may be left out together with the ruby font.
@@ -201,7 +201,7 @@ int32_t CmdSetWindowImage(Game&, const Args& args) {
 int32_t CmdPrepareWindowSurface(Game&, const Args& args) {
   const auto surface = [&](int i) { return ResolveSurface(args.object<EngineBitmap>(i)); };
   return withWindow(args, 9, [&](UiWindow& window) {
-    return window.UseWindowPictures({surface(1), surface(2), surface(3), pictureNames(args, 1).apart}, args.flag(4));
+    return window.UseWindowPictures({surface(1), surface(2), surface(3), isApart(args, 1)}, args.flag(4));
   });
 }
 
