@@ -308,8 +308,8 @@ Messages. `message("...")` makes one, `choices("...")` a list of choices: see ga
   ShowStoredText(index), MoveInStoredTexts(count): makes it the present message; 0 when done
 
 Choices of the message
-  SetChoiceList(choices), AddChoice(text), ClearChoices(), SetChoiceCapacity(count), EnableChoices(on),
-      ResetChoiceMarks()
+  SetChoiceList(choices), AddChoice(text), ClearChoices(), EnableChoices(on), ResetChoiceMarks(),
+      SetChoiceCapacity(count): without that, there is room for 8
   GetChoiceCount(), GetChoiceText(index), CopyChoiceText(index, to, bytes)
   DrawChoiceText(index, x, y, [image], [mode], [font])
   SelectChoice(index): remembers it. GetSelectedChoice(), WasChoiceTaken(index): in this or an earlier game
@@ -359,7 +359,7 @@ Keys, mouse and joystick. Pressed: in this frame; down: still
   GetJoystickButtonCount(), IsJoystickButtonPressed(button), IsJoystickButtonDown(button)
 
 Sounds that a script holds itself
-  CreateSoundBuffer(file, flags), CreateStreamSoundBuffer(file), CreateStreamSoundBufferEx(file, flags)
+  CreateSoundBuffer(file, flags), CreateStreamSoundBuffer(file), CreateStreamSoundBufferEx(file, next)
   DuplicateSoundBuffer(sound), DestroySoundBuffer(&sound), DestroyAllSoundBuffers()
   PlaySoundBuffer(sound), PlaySoundBufferLooped(sound), PauseSoundBuffer(sound), ResumeSoundBuffer(sound),
       StopSoundBuffer(sound)

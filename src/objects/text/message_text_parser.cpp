@@ -217,7 +217,10 @@ int MessageTextParser::LoadStringTable(Address record) {
   choices_.firstMark.owner = reader.u8();
   choices_.firstMark.number = reader.u16();
   markedChoices_ = reader.u8();
-  const int32_t count = std::min<int32_t>(reader.u8(), stringCapacity_);
+  const int32_t given = reader.u8(), count = std::min(given, stringCapacity_);
+  if (count < given)
+    logWarning("A list of " + std::to_string(given) + " choices has room for " + std::to_string(count) +
+               ": SetChoiceCapacity gives it more");
   const bool anyMarkers = reader.u8() != 0;
   for (int32_t i = 0; i < count; ++i) {
     const uint8_t size = reader.u8();

@@ -38,10 +38,10 @@ inline void putRect(const Args& args, int i, const Rect& rect) {
   args.out(i + 3).set(rect.bottom);
 }
 
-// Bytes in the script's memory: address and size.
+// Bytes in the script's memory: address and size. Address 0: none.
 inline ByteView bytesAt(const Args& args, int i) {
   const uint32_t size = args.word(i + 1);
-  const uint8_t* data = args.memory().at(args.word(i), size);
+  const uint8_t* data = args.word(i) ? args.memory().at(args.word(i), size) : nullptr;
   return data ? ByteView(data, size) : ByteView();
 }
 
