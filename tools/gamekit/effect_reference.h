@@ -41,8 +41,8 @@ texts. `idle` lets the game draw as often as it can. ControlLayerEffect(effect, 
   sp_panime   sprite, motion, time, loop, idle
   sp_change   sprite, old sprite, motion, mode (0 at once, 1 at the end, 2 fading), priority, grow, time, idle
   sp_cfade    sprite, old sprite, priority, time, idle
-  sp_fade     entries, ends, idle; then ControlLayerEffect(effect, 1 in or 2 out, entry, sprite, time, delay, moves, x, y,
-              acceleration)
+  sp_fade     entries, ends, idle; then ControlLayerEffect(effect, 1 in or 2 out, entry, sprite, time, delay, moves, x,
+              y, acceleration)
   sp_gfade    sprite, time, edge (left, right, top, bottom), border, acceleration
   sp_loop     picture, x, y, length, opacity, priority, direction, period, rounds, idle
   sp_movie    file, front, x, y, priority, loop, idle

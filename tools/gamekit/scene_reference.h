@@ -75,14 +75,16 @@ Backgrounds
   BgBlurNow(x, y, scale, angle, page), BgHazeRast(variant, pixels, rows, period, page, time, swell, fade, fill)
   BgLoop(direction, period, rounds, page), BgCross(period, rounds, keep, swap), WaitBgEffect(page, skip),
       StopBgEffect(page)
-  BgAnime(file, frame, page), BgMovie(file, value, page), BgAnimeStop(page), BgAnimeStep(page), BgAnimeHold(page)
-  WaitBgAnime(page), WaitBgAnimeSkip(page, skip)
+  BgAnime(file, group, page): an animation NAME.YND (gamekit anime), which BgAnimeStep(page) starts. BgAnimeHold(page)
+      lets it leave its loop, BgAnimeStop(page) takes it away. WaitBgAnime(page): until it loops,
+      WaitBgAnimeSkip(page, skip): until its end. BgMovie(file, value, page)
 People. `group` 1 stands in front of 0, and 0 in front of 2
   SpCfade(person, picture, place, time, depth, page, group), SetSprite(person, picture, place, 0, depth, group)
   SpChange(person, picture, motion, mode, time, depth, grow, page, group), SpriteCross(person, picture, place, time,
       depth, group)
   SpPanime(person, motion, time, page, group, loop), SpPanimeNow(person, motion, page, group)
-  SpPartsFile(person, number, loop, page, group), MoveSprite(person, x, y, page, group)
+  SpPartsFile(person, number, loop, page, group): parts over a person of `speaker`, for 1 those in SYS/CA041.TXT
+  MoveSprite(person, x, y, page, group)
   SpriteFilter(person, mode, mirrorX, mirrorY, page, group), SpriteBlur(person, radius, page, group)
   SpritePreset(person, place, outside, page, group), SpriteLowest(person, page, group), SpriteHighest(person, page,
       group)
@@ -100,7 +102,7 @@ From page to page
   Scroll(time, direction, mode, value), Ripple(time, a, b, c, d, e, f), RuleFlipH(on), RuleFlipV(on)
   WaitTransition(skip), FinishTransition()
   FadeToColor(time, color): a flash. FadeThroughColor(picture, time, color)
-Shaking, weather and other effects. Three slots hold those without an end; instead of a time or of rounds, 0 to -2 is a slot
+Shaking, weather and other effects. Three slots hold those without an end: 0 to -2 instead of a time or of rounds
   Quake(x, y, time, decay, fill, shown, next, page), QuakeAt(x, y, cycles, time, decay, fill, shown, next, page)
   QuakeTransition(x, y, time, decay, a, b), QuakeTransitionAt(x, y, cycles, time, decay, a, b)
   WaitQuake(page, skip), StopQuake(page)

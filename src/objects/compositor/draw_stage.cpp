@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "display/images/library_operations.h"
 #include "display/images/quad.h"
@@ -251,6 +252,31 @@ void DrawStage::CollectDirty() {
 
 // --- Composing.
 
+namespace {
+
+// A picture that has been moved away from an edge of the page goes on there with its own last row or column: what
+// stood there before holds the people and windows of the last frame.
+void continueEdges(DibSurface& surface, DibSurface& image, const Rect& band, Point source) {
+  const size_t pixel = surface.GetBits() / 8;
+  const int32_t width = image.GetWidth(), height = image.GetHeight();
+  const auto within = [&](int64_t x) { return static_cast<int32_t>(std::clamp<int64_t>(x, band.left, band.right)); };
+  const int32_t first = within(int64_t{band.left} - source.x), last = within(int64_t{band.left} - source.x + width);
+  for (int32_t y = band.top; y < band.bottom; ++y) {
+    const int64_t row = int64_t{source.y} + y - band.top;
+    const bool covered = row >= 0 && row < height;
+    if (covered && first == band.left && last == band.right) continue;
+    const uint8_t* from = image.GetRowPointer(static_cast<int32_t>(std::clamp<int64_t>(row, 0, height - 1)));
+    uint8_t* to = surface.GetRowPointer(y);
+    for (int32_t x = band.left; x < first; ++x) std::memcpy(to + x * pixel, from, pixel);
+    for (int32_t x = last; x < band.right; ++x) std::memcpy(to + x * pixel, from + (width - 1) * pixel, pixel);
+    if (!covered && first < last) {
+      std::memcpy(to + first * pixel, from + (source.x + first - band.left) * pixel, (last - first) * pixel);
+    }
+  }
+}
+
+}  // namespace
+
 void DrawStage::paintBackground(DibSurface& surface, const Rect& band) const {
   if (noBackground) return;
   DibSurface* image = backgroundCopy() ? backgroundCopy() : backgroundImage();
@@ -259,6 +285,11 @@ void DrawStage::paintBackground(DibSurface& surface, const Rect& band) const {
   const Point offset = backgroundCopy() ? Point() : background_.offset;
   const Rect source = band.moved(int64_t{offset.x} + background_.shake.x, int64_t{offset.y} + background_.shake.y);
   surface.Blt(image, band.left, band.top, &source);
+  const Rect whole = image->GetFullRect();
+  const bool fills = whole.width() >= surface.GetWidth() && whole.height() >= surface.GetHeight();
+  if (fills && !background_.fillsBeside && !whole.contains(source) && image->GetBits() == surface.GetBits()) {
+    continueEdges(surface, *image, band, {source.left, source.top});
+  }
 }
 
 // Paints one rectangle, band after band, with the nodes from the last to the first.

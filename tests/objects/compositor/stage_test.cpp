@@ -168,6 +168,33 @@ TEST_F(StageTest, BackgroundsAreStretchedAndTurnedOnce) {
   EXPECT_FALSE(stage.SetBackgroundZoom(0, 0, 9, 1));
 }
 
+// Windows that let the background through would otherwise be seen twice there.
+TEST_F(StageTest, BackgroundsGoOnBeyondTheirEdgesWhenTheyAreMoved) {
+  DibSurface room;
+  room.Create(10, 10, 32, kPlainSurface);
+  for (int32_t i = 0; i < 100; ++i) room.SetPixel(i % 10, i / 10, 0xFF000000u | static_cast<uint32_t>(i));
+  Panel window(0xFFFFFF);
+  window.SetOpacity(100);
+  stage.mainList.Insert(&window, 0, 0);
+  stage.SetBackgroundImage(&room, 0, 0, true);
+  window.SetVisible(false);
+  const auto number = [&](int32_t x, int32_t y) { return screen.GetPixel(x, y) & 0xFFFFFF; };
+  const auto expectMoved = [&](Point by) {
+    for (int32_t i = 0; i < 100; ++i) {
+      const int32_t x = std::clamp(i % 10 + by.x, 0, 9), y = std::clamp(i / 10 + by.y, 0, 9);
+      ASSERT_EQ(number(i % 10, i / 10), static_cast<uint32_t>(y * 10 + x)) << by.x << ", " << by.y << ": " << i;
+    }
+  };
+  for (const Point by : {Point{3, 2}, {-3, -2}, {4, -1}, {-1, 4}, {12, 0}, {0, -12}, {0, 0}}) {
+    window.SetVisible(true);
+    stage.Compose();
+    window.SetVisible(false);
+    stage.ShakeBackground(by, false);
+    stage.Compose();
+    expectMoved(by);
+  }
+}
+
 TEST_F(StageTest, SnapshotsChooseNodesAndChangeNothing) {
   Panel one(0xAA, 1), two(0xBB, 2);
   stage.mainList.Insert(&two, 1, 0);
