@@ -24,6 +24,7 @@ constexpr int32_t kPage = 637, kLine = 41, kBetween = 21, kEndOfPassage = 8;
 constexpr uint32_t kBasePriority = 5000, kTextPriority = 4500, kPriority = 4000, kSignPriority = 3999;
 constexpr uint32_t kPicturePriority = 5100;  // behind all that
 constexpr int32_t kTag = 6;
+constexpr int32_t kWeather = 14003;  // the tasks that wait behind a picture of the past
 constexpr uint32_t kWhite = 0xFFFFFF, kGrey = 0xA0A0A0, kYellow = 0xEEE000;
 constexpr Size kSign{32, 33};
 constexpr int32_t kNameBehindSign = 36;
@@ -65,6 +66,7 @@ TextHistory::~TextHistory() {
   NvsTextWindow& panel = scene_.windows.panel();
   if (panel.sprite().list()) panel.sprite().list()->Remove(&panel.sprite());
   scene_.fonts.panelInUse = false;
+  if (picture_.GetWidth() > 0) scene_.game.frameTasks.ResumeTag(kWeather);
 }
 
 // --- What there is.
@@ -317,6 +319,7 @@ void TextHistory::showPicture(const BacklogList::LayerBlock& record) {
     if (picture_.Create(screen.screenWidth, screen.screenHeight, 32, kPlainSurface) != 0) return;
     pictureSprite_.SetImage(&picture_, nullptr, 0, 0);
     scene_.windowList()->Insert(&pictureSprite_, kPicturePriority, kTag);
+    scene_.game.frameTasks.PauseTag(kWeather);
   }
   DrawHistoryPicture(scene_.game.images, record, picture_);
   pictureSprite_.SetDirty(true);
