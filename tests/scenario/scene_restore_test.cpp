@@ -17,6 +17,30 @@ class SceneRestoreTest : public testing::TestWithParam<const char*> {
     paint("SEA.YMG", {1280, 720}, 90, {});
     paint("HARU.YMG", {200, 500}, 40, {540, 220});
     paint("NATSU.YMG", {260, 420}, 150, {510, 300});
+    paint("ANIME/WAVE1.YMG", {1280, 720}, 20, {});
+    paint("ANIME/WAVE2.YMG", {1280, 720}, 200, {});
+    game.make("WAVES.YND", waves());
+  }
+  // Two pictures, shown once.
+  static std::string waves() {
+    ByteWriter file;
+    file.text({"YND\0", 4});
+    for (const uint16_t value : {1280, 720, 0, 1, 2, 0}) file.u16(value);
+    file.u32(0);
+    file.u32(2);
+    for (const int32_t image : {0, 1}) {
+      file.i32(image);
+      file.i32(100);
+      file.u32(0);
+      file.u32(0);
+    }
+    file.u32(2);
+    for (const std::string name : {"WAVE1.YMG", "WAVE2.YMG"}) {
+      file.u16(static_cast<uint16_t>(name.size() + 1));
+      file.zeroText(name);
+      file.u32(0);
+    }
+    return std::string(asText(file.data()));
   }
   // No two places look alike.
   void paint(const std::string& name, Size size, uint32_t shade, Point offset) {
@@ -99,6 +123,14 @@ constexpr const char* kLooks[] = {
     ROOM "[BgRot 100, \"1.7\", 500, 300, 1000, \"\", 0]",
     ROOM "[BgBlurA 500, 300, \"1\", \"0\", \"2\", \"0.1\", 1000, 0, \"\", 0, 0]",
     ROOM "[BgZoomNow \"2\", 400, 300, 0][BgFilter 4, 0, 0, 0, 0]",
+    ROOM "[BgPanimeNow \"300 >40v20\", 0]",
+    ROOM "[BgPanime \"300 >40v20\", 500, 0, 1, 0, 0, 0]",
+    ROOM "[BgHazeRast 0, 10, 40, 200, 0, 1000, 0, 0, 0]",
+    ROOM "[BgLoop 1, 500, 2, 0]",
+    ROOM "[SetBgImage \"SEA.YMG\", 1][BgCross 500, 2, 0, 1]",
+    ROOM "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0]",
+    ROOM "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0][SetBgPosition 30, -20, 0]",
+    ROOM "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0][BgAnimeStop 0]" PEOPLE,
     // People.
     ROOM PEOPLE,
     ROOM PEOPLE "[SpriteFilter 0, 2, 1, 0, 0, 0][SpriteBlur 1, 4, 0, 0]",
@@ -108,7 +140,10 @@ constexpr const char* kLooks[] = {
     ROOM PEOPLE "[SpPanime 0, \"500 >4 500 v2O90\", 500, 0, 0, 0]",
     ROOM PEOPLE "[SpCfade 0, \"NATSU.YMG\", 2, 1500]",
     ROOM PEOPLE "[SpCfade 1, \"\", 0, 1500]",
+    ROOM PEOPLE "[SpChange 0, \"NATSU.YMG\", \"300 >50\", 0, 1500, 0, 0]",
+    ROOM PEOPLE "[SpChange 0, \"NATSU.YMG\", \"300 >50\", 1, 1500, 0, 1]",
     ROOM PEOPLE "[BgOverlay 0, 0, 0]",
+    "[SetBgColor 0x204060, 0]" PEOPLE "[BgOverlay 0, 0, 0][BgZoomNow \"2\", 500, 300, 0]",
     ROOM PEOPLE "[BgOverlay 0, 0, 0][BgZoomNow \"2\", 500, 300, 0]",
     ROOM "[SetBgPosition 30, -20, 0]" PEOPLE "[BgOverlay 0, 0, 0]",
     ROOM PEOPLE "[BgOverlay 0, 1, 0][BgOverlayOff 0]",

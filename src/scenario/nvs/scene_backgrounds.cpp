@@ -225,8 +225,10 @@ void SceneLayers::ShowView(int page) {
   DrawStage* shown = stage(page);
   const BackgroundLayer& layer = background(page);
   const BackgroundRecord& own = record(page);
+  if (!shown || (own.overlayMask && viewOf(own) == layer.viewBefore)) return;  // it shows that already
   DibSurface* image = own.overlayMask ? layer.baked.get() : layer.image.get();
-  if (!shown || !image || (own.overlayMask && viewOf(own) == layer.viewBefore)) return;  // it shows that already
+  if (!image) image = shown->backgroundImage();  // of an animation
+  if (!image) return;
   shown->SetBackgroundImage(image, own.x, own.y, true);
   if (own.viewLeft != -1) {
     showPart(*shown, {own.viewLeft, own.viewTop, own.viewRight, own.viewBottom});

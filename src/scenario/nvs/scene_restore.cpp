@@ -63,41 +63,48 @@ void restoreSprites(NvsScene& scene, Appearance& appearance) {
 
 // --- Backgrounds.
 
-void restoreAnimation(SceneLayers& layers, int page, const BackgroundRecord& saved) {
-  constexpr int kHold = 1;
+void restorePicture(SceneLayers& layers, int page, const BackgroundRecord& saved) {
+  layers.LoadBackgroundImage(page);
+  if (saved.blurLevel && saved.blurredFirst) layers.BlurBackground(saved.blurLevel, page);
+  layers.ApplyBackgroundFilter(saved.appliedFilter, saved.mirroredX, saved.mirroredY, saved.banded, page);
+  if (saved.blurLevel && !saved.blurredFirst) layers.BlurBackground(saved.blurLevel, page);
+}
+
+void startAnimation(SceneLayers& layers, int page, const BackgroundRecord& saved) {
   const std::string_view name = saved.animationName.view();
   if (saved.animationFrame != -1)
     layers.StartBgAnime(name, saved.animationFrame, saved.animationParameter, page);
   else
     layers.StartBgMovie(name, saved.animationParameter, page);
-  if (saved.animationHeld) layers.BgAnimeControl(page, kHold, saved.animationFrame, saved.animationParameter);
 }
 
+// Every step records itself anew, and the view comes last: what is baked into the background had another one.
 void restoreBackground(SceneLayers& layers, int page, const RecordedView& viewBefore, Appearance& appearance) {
-  constexpr int kWithSecond = 0x40;
+  constexpr int kPlay = 1, kWithSecond = 0x40;
   const BackgroundRecord saved = layers.record(page);
-  if (!saved.animationName.empty()) {
-    restoreAnimation(layers, page, saved);
-    appearance.byItself |= page == 0 && saved.animationHeld;
-  }
-  if (saved.imageName.empty()) {
-    DrawStage* stage = layers.stage(page);
-    if (stage) stage->SetBackgroundColorValue(saved.color, true);
-    if (page == 0 && saved.color == 0 && saved.animationName.empty() && !appearance.sprites) appearance.byItself = true;
-    return;
-  }
+  if (!saved.animationName.empty()) startAnimation(layers, page, saved);
   BackgroundRecord& own = layers.record(page);
   own = saved;
   own.appliedFilter = own.mirroredX = own.mirroredY = own.banded = own.blurLevel = own.overlayMask = 0;
   if (saved.overlayMask) setView(own, viewBefore);
-  layers.LoadBackgroundImage(page);
-  if (saved.blurLevel && saved.blurredFirst) layers.BlurBackground(saved.blurLevel, page);
-  layers.ApplyBackgroundFilter(saved.appliedFilter, saved.mirroredX, saved.mirroredY, saved.banded, page);
-  if (saved.blurLevel && !saved.blurredFirst) layers.BlurBackground(saved.blurLevel, page);
-  layers.ShowView(page);
-  if (!saved.overlayMask) return;
-  layers.SetBackgroundOverlay(true, page, saved.overlayMask, saved.overlayMask & kWithSecond);
-  setView(own, viewOf(saved));  // what was done to the whole since
+  if (!saved.imageName.empty()) {
+    restorePicture(layers, page, saved);
+  } else {
+    DrawStage* stage = layers.stage(page);
+    if (stage) stage->SetBackgroundColorValue(saved.color, true);
+    const bool plain = saved.animationName.empty() && !saved.overlayMask;
+    if (page == 0 && plain && saved.color == 0 && !appearance.sprites) appearance.byItself = true;
+  }
+  if (saved.animationHeld) {
+    layers.BgAnimeControl(page, kPlay, saved.animationFrame, saved.animationParameter);
+    layers.SetBackgroundColorValue(saved.color, page);
+    if (page == 0) appearance.byItself = true;
+  }
+  if (saved.overlayMask) {
+    layers.ShowView(page);
+    layers.SetBackgroundOverlay(true, page, saved.overlayMask, saved.overlayMask & kWithSecond);
+  }
+  setView(own, viewOf(saved));
   layers.ShowView(page);
 }
 
