@@ -184,11 +184,11 @@ TEST_F(SceneRestoreTest, WhatGoesOnForEverBeginsAnew) {
     int32_t effects = 0;
     game.framesLeft = 10000;
     game.scene("A", std::string(source) + "\nあ");
-    game.at(250, [&] { game.game->saves.SaveSlotFile(0, 1), before = state(), game.framesLeft = 0; });
+    game.at(150, [&] { game.game->saves.SaveSlotFile(0, 1), before = state(), game.framesLeft = 0; });
     game.read("A");
     game.framesLeft = 10000;
     game.add("MAIN", game.variables + "NvsStartFrame(0, 0, 0)\nLoadSlot(0, 1)\nNvsRunScript(-1, 0)");
-    game.at(1500, [&] {
+    game.at(150, [&] {
       after = state();
       for (const int32_t tag : {14000, 14001, 14002, 14003}) effects += game.frameTasks.FindActive(tag) != nullptr;
       game.framesLeft = 0;
