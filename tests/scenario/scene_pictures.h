@@ -11,6 +11,37 @@
 
 namespace vn {
 
+using Paint = std::function<uint32_t(int32_t x, int32_t y)>;
+
+inline gamekit::Picture painted(int32_t width, int32_t height, const Paint& paint) {
+  gamekit::Picture picture{width, height, {}};
+  for (int32_t y = 0; y < height; ++y) {
+    for (int32_t x = 0; x < width; ++x) picture.pixels.push_back(paint(x, y));
+  }
+  return picture;
+}
+// The file of a background, 0xRRGGBB.
+inline std::string roomFile(const Paint& paint) {
+  const gamekit::Picture picture = painted(1280, 720, paint);
+  std::string file;
+  const auto write = [&](ByteView data) {
+    file += asText(data);
+    return true;
+  };
+  EXPECT_EQ(BmpLoaderObject().Save(0,
+                                   {.pixels = reinterpret_cast<const uint8_t*>(picture.pixels.data()),
+                                    .width = picture.width,
+                                    .height = picture.height,
+                                    .pitch = picture.width * 4},
+                                   write),
+            kYgpDone);
+  return file;
+}
+// The file of a character, 0xAARRGGBB, who stands in the middle of the bottom edge.
+inline std::string personFile(int32_t width, int32_t height, const Paint& paint) {
+  return std::string(asText(gamekit::packPicture(painted(width, height, paint), {640 - width / 2, 720 - height})));
+}
+
 class ScenePictures : public GameFixture {
  public:
   ScenePictures() {
@@ -20,31 +51,12 @@ class ScenePictures : public GameFixture {
     EXPECT_EQ(scene->Open(nullptr), 0);
   }
 
-  using Paint = std::function<uint32_t(int32_t x, int32_t y)>;
-  // A background, 0xRRGGBB.
-  void drawRoom(const std::string& name, const Paint& paint) {
-    const gamekit::Picture picture = painted(1280, 720, paint);
-    std::string file;
-    const auto write = [&](ByteView data) {
-      file += asText(data);
-      return true;
-    };
-    EXPECT_EQ(BmpLoaderObject().Save(0,
-                                     {.pixels = reinterpret_cast<const uint8_t*>(picture.pixels.data()),
-                                      .width = picture.width,
-                                      .height = picture.height,
-                                      .pitch = picture.width * 4},
-                                     write),
-              kYgpDone);
-    make(name, file);
-  }
+  void drawRoom(const std::string& name, const Paint& paint) { make(name, roomFile(paint)); }
   void drawRoom(const std::string& name, uint32_t color) {
     drawRoom(name, [=](int32_t, int32_t) { return color; });
   }
-  // A character, 0xAARRGGBB, who stands in the middle of the bottom edge.
   void drawPerson(const std::string& name, int32_t width, int32_t height, const Paint& paint) {
-    const Bytes file = gamekit::packPicture(painted(width, height, paint), {640 - width / 2, 720 - height});
-    make(name, std::string(asText(file)));
+    make(name, personFile(width, height, paint));
   }
   void drawPerson(const std::string& name, uint32_t color) {
     drawPerson(name, 40, 80, [=](int32_t x, int32_t) { return (x == 0 ? 0x80000000 : 0xFF000000) | color; });
@@ -60,15 +72,6 @@ class ScenePictures : public GameFixture {
   }
 
   std::unique_ptr<NvsScene> scene;
-
- private:
-  static gamekit::Picture painted(int32_t width, int32_t height, const Paint& paint) {
-    gamekit::Picture picture{width, height, {}};
-    for (int32_t y = 0; y < height; ++y) {
-      for (int32_t x = 0; x < width; ++x) picture.pixels.push_back(paint(x, y));
-    }
-    return picture;
-  }
 };
 
 }  // namespace vn

@@ -1,8 +1,7 @@
 // Whatever a scene has done to its picture, a save brings it back, pixel for pixel: also one that was made while
 // effects and transitions were still running.
-#include "gamekit/picture.h"
 #include "objects/compositor/draw_stage.h"
-#include "objects/compositor/stage_canvas.h"
+#include "scenario/scene_pictures.h"
 #include "scenario/scene_reader.h"
 
 namespace vn {
@@ -13,12 +12,12 @@ class SceneRestoreTest : public testing::TestWithParam<const char*> {
   SceneRestoreTest() {
     for (bool& enabled : game.window.enabled) enabled = true;
     game.settings.config.saveAtChoices = 0;
-    paint("ROOM.YMG", {1280, 720}, 0, {});
-    paint("SEA.YMG", {1280, 720}, 90, {});
-    paint("HARU.YMG", {200, 500}, 40, {540, 220});
-    paint("NATSU.YMG", {260, 420}, 150, {510, 300});
-    paint("ANIME/WAVE1.YMG", {1280, 720}, 20, {});
-    paint("ANIME/WAVE2.YMG", {1280, 720}, 200, {});
+    game.make("ROOM.YMG", roomFile(pattern(0)));
+    game.make("SEA.YMG", roomFile(pattern(90)));
+    game.make("ANIME/WAVE1.YMG", roomFile(pattern(20)));
+    game.make("ANIME/WAVE2.YMG", roomFile(pattern(200)));
+    game.make("HARU.YMG", personFile(60, 150, clothes(40)));
+    game.make("NATSU.YMG", personFile(80, 120, clothes(150)));
     game.make("WAVES.YND", waves());
   }
   // Two pictures, shown once.
@@ -43,24 +42,17 @@ class SceneRestoreTest : public testing::TestWithParam<const char*> {
     return std::string(asText(file.data()));
   }
   // No two places look alike.
-  void paint(const std::string& name, Size size, uint32_t shade, Point offset) {
-    static std::map<std::string, std::string> painted;
-    std::string& file = painted[name];
-    if (file.empty()) file = asText(draw(size, shade, offset));
-    game.make(name, file);
+  static Paint pattern(uint32_t shade) {
+    return [=](int32_t x, int32_t y) {
+      const uint32_t red = (x / 5 + shade) % 256, green = y / 3, blue = (x / 20 + y / 20) % 2 ? 200 : shade;
+      return red << 16 | green << 8 | blue;
+    };
   }
-  static Bytes draw(Size size, uint32_t shade, Point offset) {
-    gamekit::Picture picture{size.width, size.height, {}};
-    const bool person = offset != Point();
-    for (int32_t y = 0; y < size.height; ++y) {
-      for (int32_t x = 0; x < size.width; ++x) {
-        const uint32_t red = (x * 255 / size.width + shade) % 256, green = y * 255 / size.height;
-        const uint32_t blue = (x / 20 + y / 20) % 2 ? 200 : shade;
-        const uint32_t alpha = !person ? 0xFF : x < 10 ? 0x80 : (x + y) % 97 == 0 ? 0 : 0xFF;
-        picture.pixels.push_back(alpha << 24 | red << 16 | green << 8 | blue);
-      }
-    }
-    return gamekit::packPicture(picture, offset);
+  static Paint clothes(uint32_t shade) {
+    return [=](int32_t x, int32_t y) {
+      const uint32_t alpha = x < 10 ? 0x80 : (x + y) % 97 == 0 ? 0 : 0xFF;
+      return alpha << 24 | pattern(shade)(x, y);
+    };
   }
   // The stage without its windows.
   std::vector<uint32_t> look() {
