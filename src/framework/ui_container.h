@@ -41,6 +41,7 @@ class UiContainer {
   // Puts the children aside for another screen, and brings them back. 0; 1: there are none.
   int SaveChildren();
   int RestoreChildren();  // unlinks the present ones
+  size_t savedCount() const { return saved_.size(); }  // how many screens wait
 
   // --- Focus.
   int SetFocus(UiObject* object);  // null: nobody. 0; 1 no children; 2 not a child here; 3 disabled or hidden

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "gamekit/gamekit.h"
+#include "gamekit/new_game_scripts.h"
 #include "gamekit/scene.h"
 #include "gamekit/window_pictures.h"
 #include "platform/encoding.h"
@@ -46,31 +47,14 @@ void writeGame(const std::string& folder, const NewGame& game) {
   writeFile(folder + "/USER.CFG", writeUserFile(game.settings, ""));
 }
 
-// What a newcomer begins with: a page of text, and a question.
-constexpr char kFirstMain[] = R"(
-shared answer  // what was chosen last
-SetNvsVariableLink(0, &answer)
-SetSoundChannelCount(12)
-
-while answer == 0 and NvsStartFrame(0, 0, 0) == 0 and NvsRunScript(0, "START") == 0 {
-}
-end
-)";
-constexpr char kFirstScene[] =
-    R"(// A line of text is a line of text; an empty line ends the page. "gamekit help scene" tells the rest.
-
-【だれか】「はじめまして。
-　ここから、あなたの物語がはじまります」
-
-? もう一度
-? おわり
-)";
-
+// What a newcomer begins with: a page of text and a question, and screens to save and load.
 int newGame(Arguments arguments) {
   NewGame game;
   game.scripts["MAIN"] = "// The game begins here. After a change, from the game's folder:\n//   " +
                          commandLine("script source SCRIPT") + "\n//   " + commandLine("scene source SCRIPT") +
                          "\n// What else a script can say:\n//   " + commandLine("help script") + "\n" + kFirstMain;
+  game.scripts["SAVELOAD"] = kSaveScreen;
+  game.scripts["CONFIG1"] = kSettingsScreen;
   game.scenes["START"] = kFirstScene;
   if (const std::string title = arguments.value("--title"); !title.empty())
     game.texts.name = game.texts.title = fromUtf8(title);

@@ -63,20 +63,20 @@ bool drawPicture(const Bytes& pixels, DibSurface* target) {
   return true;
 }
 
-// Page, slot, picture, title (44 bytes), message (144 bytes), date; whether the message is broken into lines.
+// Page, slot [picture, title (44 bytes), message (144 bytes), date; whether the message is broken into lines].
 int32_t CmdReadSlotInfo(Game& game, const Args& args) {
   constexpr int kPicture = 2, kTitle = 3, kMessage = 4, kDate = 5, kLines = 6;
   constexpr uint32_t kTitleBytes = 44, kMessageBytes = 144, kDateBytes = 32;
   SaveSlots::SlotInfo info;
   if (const int code = game.saves.ReadSlotInfo(info, args.number(0), args.number(1))) return code;
-  if (args.word(kPicture) != 0 &&
-      !drawPicture(info.header.picture, ResolveSurface(args.object<EngineBitmap>(kPicture))))
+  if (args.hasText(kPicture) && !drawPicture(info.header.picture, ResolveSurface(args.object<EngineBitmap>(kPicture))))
     return 1;
-  if (args.word(kTitle) != 0) args.putText(kTitle, info.header.title.view(), kTitleBytes);
+  if (args.hasText(kTitle)) args.putText(kTitle, info.header.title.view(), kTitleBytes);
   const std::string_view message = info.header.message.view();
-  if (args.word(kMessage) != 0)
-    args.putText(kMessage, args.byte(kLines) ? info.header.MessageInLines() : std::string(message), kMessageBytes);
-  if (args.word(kDate) != 0) args.putText(kDate, info.date, kDateBytes);
+  if (args.hasText(kMessage))
+    args.putText(kMessage, args.numberOr(kLines, 0) ? info.header.MessageInLines() : std::string(message),
+                 kMessageBytes);
+  if (args.hasText(kDate)) args.putText(kDate, info.date, kDateBytes);
   return 0;
 }
 

@@ -76,13 +76,14 @@ int32_t movePointerTo(Game& game, const Args& args) {
 
 int32_t showNotice(Game& game, const Args& args) { return game.messageBox.ShowNotice(args.text(0), args.word(1)); }
 
-// Flags (2 bits for the kind, 64 without a sound, 128 with a zoom), text, place, default button, canvas.
+// Flags (2 bits for the kind, 64 without a sound, 128 with a zoom), text [place, default button, canvas].
 int32_t showQuestion(Game& game, const Args& args) {
   constexpr uint8_t kKinds = 3, kSilent = 64, kZooms = 128;
   constexpr int32_t kCentred = -1, kUnderPointer = -2;
   const uint8_t flags = args.byte(0);
   const auto place = [&](int i) {
-    return args.number(i) == kCentred ? std::optional<int32_t>() : std::optional<int32_t>(args.number(i));
+    const int32_t at = args.numberOr(i, kCentred);
+    return at == kCentred ? std::optional<int32_t>() : std::optional<int32_t>(at);
   };
   MessageBoxWindow::Question question{.kind = static_cast<MessageBoxWindow::Kind>(std::min(flags & kKinds, 2)),
                                       .text = args.text(1),
@@ -93,7 +94,7 @@ int32_t showQuestion(Game& game, const Args& args) {
     question.x = place(2);
     question.y = place(3);
   }
-  if (args.number(4) >= 0) question.defaultButton = args.number(4);
+  if (const int32_t button = args.numberOr(4, -1); button >= 0) question.defaultButton = button;
   question.stage = ResolveStage(args.object<EngineBitmap>(5));
   return game.messageBox.ShowModal(question);
 }

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "display/screen/display.h"
 #include "effects/sprite/sp_fade_effect.h"
 #include "framework/frame_runner.h"
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
 #include "framework/settings.h"
 #include "framework/stop_state.h"
+#include "objects/compositor/stage_canvas.h"
 #include "platform/encoding.h"
 #include "platform/log.h"
 #include "scenario/engine/game.h"
@@ -359,13 +361,25 @@ BarResult ButtonBar::openHistory() {
 
 // --- The game's own screens are scripts, which speak with the scene through the linked variables.
 
+// A script that is cut off leaves its screen and its controls behind.
+int ButtonBar::runScreen(std::string_view script) {
+  Game& game = scene_.game;
+  const size_t waiting = game.controls.savedCount();
+  const int result = scene_.interpreter.RunSobScript(script);
+  while (game.controls.savedCount() > waiting) game.controls.RestoreChildren();
+  StageCanvas* screen = scene_.page(0);
+  if (game.display.GetScreenImage() != screen) game.display.SetScreenImage(screen);
+  game.controls.SetOwner(screen);
+  return result;
+}
+
 BarResult ButtonBar::openSaveScreen(bool save) {
   constexpr Word kLoaded = 2;
   ScriptMemory& memory = scene_.game.world.memory;
   const SceneLinks& links = scene_.links;
   scene_.run.BeginMenuPause();
   if (links.saveScreenMode) memory.setWord(links.saveScreenMode, save ? 1 : 0);
-  const int result = scene_.interpreter.RunSobScript("SaveLoad");
+  const int result = runScreen("SaveLoad");
   if (result == kSceneUnwinds) return BarResult::kUnwinds;
   if (result == kSceneOk && links.saveScreenResult && memory.word(links.saveScreenResult) == kLoaded) {
     scene_.game.messageBox.CancelNotice();
@@ -387,7 +401,7 @@ BarResult ButtonBar::openSettings() {
     memory.setWord(links.saveScreenMode + 4, 1);
   }
   const bool second = links.settingsPage && memory.word(links.settingsPage) == 1;
-  if (scene_.interpreter.RunSobScript(second ? "Config2" : "Config1") == kSceneUnwinds) return BarResult::kUnwinds;
+  if (runScreen(second ? "Config2" : "Config1") == kSceneUnwinds) return BarResult::kUnwinds;
   bool changed = false;
   for (const Address link : links.settingsChanged) changed |= link && memory.word(link) != 0;
   if (changed) scene_.windows.Redraw();

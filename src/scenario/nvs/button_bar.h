@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "display/images/dib_surface.h"
 #include "objects/compositor/sprite.h"
@@ -94,6 +95,7 @@ class ButtonBar {
   BarResult openSystemMenu();
   BarResult quit();
   BarResult hideWindow();
+  int runScreen(std::string_view script);
   BarResult openSaveScreen(bool save);
   BarResult openSettings();
   template <class Work>

@@ -1,0 +1,72 @@
+// The scripts with which a new game begins, as the player uses them.
+#include "gamekit/new_game_scripts.h"
+#include "scenario/scene_reader.h"
+
+namespace vn {
+namespace {
+
+struct SaveScreen : testing::Test {
+  static constexpr Point kSave{485, 697}, kLoad{590, 697}, kSlot{600, 300}, kYes{580, 405}, kText{640, 300};
+
+  SaveScreen() {
+    game.settings.config.unreadAtOnce = 1;
+    game.drawWindows();
+    game.add("MAIN", gamekit::kFirstMain);
+    game.add("SAVELOAD", gamekit::kSaveScreen);
+    game.add("CONFIG1", gamekit::kSettingsScreen);
+    game.scene("START", "[SetSceneTitle \"はじめ\"]\nあ\n\n[SetSceneTitle \"つぎ\"]\nい\n\nう");
+  }
+  // Half a second for each click.
+  SaveScreen& click(Point place) {
+    game.at(time_ += 400, [=, this] { game.move(place); });
+    game.at(time_ += 100, [this] { game.click(); });
+    return *this;
+  }
+  SaveScreen& then(std::function<void()> act) {
+    game.at(time_ += 400, std::move(act));
+    return *this;
+  }
+  std::string title() {
+    SaveSlots::SlotInfo info;
+    return game.game->saves.ReadSlotInfo(info, 0, 4) ? "" : toUtf8(info.header.title.view());
+  }
+  std::string play() {
+    then([this] { game.framesLeft = 0; });
+    game.play();
+    return game.pages();
+  }
+
+  SceneReader game;
+
+ private:
+  uint32_t time_ = 0;
+};
+
+TEST_F(SaveScreen, SavesAndLoads) {
+  std::string first, kept, second;
+  click(kSave).click(kSlot).then([&] { first = title(), game.tap(1); });
+  click(kText);
+  click(kSave).click(kSlot).then([&] { game.tap(1); });  // rather not
+  then([&] { kept = title(), game.tap(1); });
+  click(kLoad).click(kSlot);
+  click(kText);
+  click(kSave).click(kSlot).click(kYes).then([&] { second = title(), game.tap(1); });
+  click(kText).click(kLoad).click(kSlot);
+  EXPECT_EQ(play(), "あ\nい\nあ\nい\nう\nい\n") << game.log;
+  EXPECT_EQ(first + kept + second, "はじめはじめつぎ");
+}
+
+// Whoever leaves for the title from there finds no buttons left.
+TEST_F(SaveScreen, LeavesNothingBehindWhenItIsCutOff) {
+  size_t before = 0, open = 0, after = 0;
+  const auto count = [this] { return game.game->controls.children().size(); };
+  game.at(300, [&] { before = count(); });
+  click(kSave).then([&] { open = count(), game.stop.ReturnToTitle(), game.stop.Insist(); });
+  play();
+  after = count();
+  EXPECT_GT(open, before);
+  EXPECT_LE(after, before);
+}
+
+}  // namespace
+}  // namespace vn

@@ -1,0 +1,156 @@
+// The scripts of a game that "gamekit new" makes. Authors begin with them and change them.
+#pragma once
+
+namespace vn::gamekit {
+
+inline constexpr char kFirstMain[] = R"(
+shared answer  // what was chosen last
+SetNvsVariableLink(0, &answer)
+SetNvsVariableLink(1, &saveScreen)
+SetNvsVariableLink(2, &loaded)
+SetSoundChannelCount(12)
+SetAppSetting(8, 1)   // the player may save,
+SetAppSetting(9, 1)   // load,
+SetAppSetting(10, 1)  // and begin again
+
+while answer == 0 and NvsStartFrame(0, 0, 0) == 0 and play("START") == 0 {
+}
+end
+
+// Runs a scene to its end, and then what the player has loaded meanwhile. Saves keep the variables that are declared
+// with "save". New ones must stand behind the old ones, or old saves mean something else.
+function play(scene) {
+  local failed = NvsRunScript(0, scene)
+  while failed == 0 and (retNvsExp == 2 or retNvsExp == 3) {
+    if retNvsExp == 2 { LoadSlot(-1, 0) } else { RestoreHeldState() }
+    failed = NvsRunScript(-1, 0)
+  }
+  return failed
+}
+)";
+
+inline constexpr char kSaveScreen[] = R"(// Where the player saves and loads. The scene's buttons open it.
+
+shared saveScreen[2]  // 1: he saves, 0: he loads
+shared loaded         // 2: MAIN goes on with the slot that he has chosen
+system savePage = 1   // that he has seen last
+
+const SLOTS = 12      // of each page; their numbers are those of their buttons
+const PAGES = 5
+const FIRST_PAGE = 100
+const BACK = 200
+const LOADED = 2
+const OWNER = 1       // of whatever goes with this screen
+
+SetObjectOwner(OWNER)
+SetControlSetting(OWNER)
+local behind = GetScreenImage()
+local screen = CreateOverlayCanvas(1280, 720, 32, 2)
+local paper = CreateSurface(1280, 720, 32)
+local picture = CreateSurface(132, 74, 32)
+local large = CreateGlyphFont("ＭＳ ゴシック", 32)
+local small = CreateGlyphFont("ＭＳ ゴシック", 14)
+local title[11]
+local words[36]
+local date[8]
+local chosen = -1
+local i = 0
+
+loaded = 0
+SaveControls()
+SetControlCanvas(screen)
+while i < SLOTS {
+  add(left(i), top(i), 390, 128, i)
+  i += 1
+}
+i = 1
+while i <= PAGES {
+  add(400 + i * 60, 660, 50, 40, FIRST_PAGE + i)
+  i += 1
+}
+add(1110, 660, 130, 40, BACK)
+draw()
+SetStageBackgroundImage(screen, paper, 0, 0, 1)
+SetScreenImage(screen)
+
+while chosen != BACK and loaded == 0 {
+  yield
+  ProcessControlInput()
+  chosen = GetControlEvent()
+  if IsCancelPressed() or IsRightClicked() { chosen = BACK }
+  if chosen > FIRST_PAGE and chosen <= FIRST_PAGE + PAGES {
+    savePage = chosen - FIRST_PAGE
+    draw()
+  } else if chosen >= 0 and chosen < SLOTS {
+    if saveScreen[0] { write(chosen) } else if LoadSlot(savePage - 1, chosen) == 0 { loaded = LOADED }
+  }
+}
+SetScreenImage(behind)
+RestoreControls()
+SetControlCanvas(behind)
+DeleteGraphicObjectsByOwner(OWNER, 0)
+DestroyObjectsByOwner(OWNER, 1)
+DestroyFont(&large)
+DestroyFont(&small)
+SetObjectOwner(0)
+SetControlSetting(0)
+
+function add(x, y, width, height, id) {
+  local button = CreatePushButton(x, y, width, height, 0x00FFFFFF, 0x30FFFFFF, 0x50FFFFFF, 0)
+  SetControlId(button, id)
+  AddControl(button, -1)
+}
+function left(slot) { return 40 + slot mod 3 * 405 }
+function top(slot) { return 90 + slot / 3 * 138 }
+
+function write(slot) {
+  local free = ReadSlotInfo(savePage - 1, slot)
+  if free or SystemService(7, 2, "上書きしますか？", -1, -1, 1, screen) == 1 {
+    if SaveSlot(savePage - 1, slot) == 0 { draw() }
+  }
+}
+
+function draw() {
+  ComposeStageInto(behind, paper, 0, 0, 0)
+  FillColor(paper, 0, 0, 0, 170)
+  if saveScreen[0] { DrawText(paper, 40, 30, "セーブ", large) } else { DrawText(paper, 40, 30, "ロード", large) }
+  local i = 0
+  while i < SLOTS {
+    FillColor(paper, 255, 255, 255, 30, left(i), top(i), left(i) + 390, top(i) + 128)
+    if ReadSlotInfo(savePage - 1, i, picture, title, words, date, 1) == 0 {
+      Blt(paper, picture, left(i) + 8, top(i) + 27)
+      DrawText(paper, left(i) + 150, top(i) + 14, title, small)
+      DrawText(paper, left(i) + 150, top(i) + 34, date, small)
+      DrawText(paper, left(i) + 150, top(i) + 56, words, small)
+    }
+    i += 1
+  }
+  i = 1
+  while i <= PAGES {
+    if i == savePage { SetTextColor(large, 255, 200, 80) }
+    FormatText(words, "%d", i)
+    DrawText(paper, 417 + i * 60, 664, words, large)
+    SetTextColor(large, 255, 255, 255)
+    i += 1
+  }
+  DrawText(paper, 1127, 664, "もどる", large)
+  InvalidateStage(screen)
+}
+)";
+
+inline constexpr char kSettingsScreen[] = R"(// The player's settings. The scene's button opens them.
+InvokeMenuCommand(0, 1)
+)";
+
+inline constexpr char kFirstScene[] =
+    R"(// A line of text is a line of text; an empty line ends the page. "gamekit help scene" tells the rest.
+
+[SetSceneTitle "はじまり"]
+【だれか】「はじめまして。
+　ここから、あなたの物語がはじまります」
+
+? もう一度
+? おわり
+)";
+
+}  // namespace vn::gamekit
