@@ -145,9 +145,9 @@ class GameFixture : public FrameRunner {
   // The text whose address the script left there.
   std::string text() { return toUtf8(world->memory.text(static_cast<Address>(result()))); }
 
-  // Time goes on by a frame. 0 once `framesLeft` have passed.
+  // Time goes on by a frame. 0 once `framesLeft` have passed, or when everything must unwind.
   int RunFrame() override {
-    if (framesLeft == 0) return 0;
+    if (framesLeft == 0 || stop.unwinds()) return 0;
     --framesLeft;
     sleepFor(16);
     passTasks.Tick(now());
