@@ -126,6 +126,14 @@ std::string processLines(GameApp& app) {
   return lines;
 }
 
+std::string monitorName(GameApp& app) {
+  const Window& window = app.platform.window();
+  const Point place = window.position().value_or(Point{});
+  const Size size = window.clientSize();
+  const int monitor = app.monitors.MonitorAt(Rect::at(place.x, place.y, size.width, size.height));
+  return monitor < 0 ? "" : toUtf8(app.monitors.monitors()[static_cast<size_t>(monitor)].name);
+}
+
 std::string rendererName(GameApp& app) {
   const Window& window = app.platform.window();
   return window.isOpen() ? window.rendererName() : "";

@@ -36,6 +36,7 @@ struct DriveWords {
 std::string driveLines(GameApp& app, const DriveWords& words);
 std::string processLines(GameApp& app);
 
+std::string monitorName(GameApp& app);  // of the one that shows the window
 // The renderer that shows the picture; empty without a window. One that needs no graphics card is called "software".
 std::string rendererName(GameApp& app);
 bool drawsInHardware(GameApp& app);

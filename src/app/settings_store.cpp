@@ -84,7 +84,7 @@ bool SettingsStore::prepareUserFolder() {
   MemoryBlock file;
   if (const auto path = paths.forWriting(userFolder_ + kUserFile);
       path && files_.LoadFile(kUserFile, heapBlocks(), file) == 0)
-    replaceFile(files_.disk(), *path, file.bytes());
+    replaceFile(files_.disk(), *path, file.bytes(), Links::kFollow);
   return true;
 }
 
@@ -200,7 +200,7 @@ bool SettingsStore::Save() {
 
 bool SettingsStore::write(const std::string& path, const Bytes& data, const char* failure) {
   const auto host = files_.paths().forWriting(path);
-  if (host && replaceFile(files_.disk(), *host, data)) return true;
+  if (host && replaceFile(files_.disk(), *host, data, Links::kFollow)) return true;
   messages_.Show(sjis(failure), Icon::kError);
   return false;
 }

@@ -110,10 +110,9 @@ void StartLog::WriteScreen() {
   std::string text = "[ Window Mode ]\r\n";
   if (window.fullScreen()) {
     const Size size = window.clientSize();
-    const Point place = window.position().value_or(Point{});
-    const int monitor = app_.monitors.MonitorAt(Rect::at(place.x, place.y, size.width, size.height));
     text = "[ FullScreen Mode ]\r\nDisplay : ";
-    if (monitor >= 0) text += toUtf8(app_.monitors.monitors()[static_cast<size_t>(monitor)].name) + "\r\n          ";
+    if (const std::string monitor = monitorName(app_); !monitor.empty())
+      text += monitor + "\r\n" + std::string(10, ' ');
     text += formatted("%d x %d  %dbit\r\n", size.width, size.height, app_.settings.screen.colorDepth);
   }
   const std::string renderer = rendererName(app_);

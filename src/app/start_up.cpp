@@ -126,7 +126,13 @@ bool setFirstScreenMode(GameApp& app) {
 void startDevices(GameApp& app) {
   const Settings& settings = app.settings;
   app.graphicsLibrary = LoadGraphicsLibrary(app.platform.system());
-  if (app.graphicsLibrary) SetActiveGraphicsLibrary(&app.graphicsLibrary->operations());
+  if (app.graphicsLibrary) {
+    SetActiveGraphicsLibrary(&app.graphicsLibrary->operations());
+  } else {
+    app.messages.Show(sjis("ライブラリ「pixelops」を読み込めないため、人物や文字など、画像の一部を表示できません。\n"
+                           "「pixelops」がプログラムと同じフォルダにあるか確認して下さい。"),
+                      Icon::kWarning);
+  }
   DrawStage::banding = settings.game.bandedComposition != 0;
   app.images.SetImageCacheLimit(settings.game.imageCacheMegabytes());
   app.fonts.glyphCacheCapacity = settings.game.glyphCacheSize;

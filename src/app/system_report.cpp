@@ -29,8 +29,9 @@ std::string screenLines(GameApp& app) {
   std::string text = "------ ウィンドウモード ------\r\n";
   if (window.fullScreen()) {
     const Size size = window.clientSize();
-    text = formatted("------ フルスクリーンモード ------\r\nディスプレイ      : %dx%d %dbit\r\n", size.width,
-                     size.height, app.settings.screen.colorDepth);
+    text = "------ フルスクリーンモード ------\r\nディスプレイ      : ";
+    if (const std::string monitor = monitorName(app); !monitor.empty()) text += monitor + "\r\n" + std::string(20, ' ');
+    text += formatted("%dx%d %dbit\r\n", size.width, size.height, app.settings.screen.colorDepth);
   }
   const std::string renderer = rendererName(app);
   if (renderer.empty()) return text + "GDI描画\r\n\r\n";

@@ -13,19 +13,20 @@ std::vector<MenuItem> WindowShell::menuItems() const {
   };
   const MenuItem line;
   const MenuItem settings = item(WindowCommand::kSettings, "設定(&C)", IsMenuCommandEnabled(MenuCommand::kSettings));
-  const bool screenMode = canSwitchScreenMode() && IsMenuCommandEnabled(MenuCommand::kScreenMode);
   MenuItem game{.title = sjis("ゲーム(&G)")}, help{.title = sjis("ヘルプ(&H)")};
   game.items = {item(WindowCommand::kSave, "セーブ(&S)", IsMenuCommandEnabled(MenuCommand::kSave)),
                 item(WindowCommand::kLoad, "ロード(&L)", IsMenuCommandEnabled(MenuCommand::kLoad)),
                 line,
                 settings,
-                item(WindowCommand::kScreenMode, "画面モード変更(&D)", screenMode),
+                item(WindowCommand::kScreenMode, "画面モード変更(&D)", maximises()),
                 line,
                 item(WindowCommand::kTitle, "タイトルに戻る(&T)", IsMenuCommandEnabled(MenuCommand::kTitle)),
                 item(WindowCommand::kClose, "終了(&Q)")};
   help.items = {item(WindowCommand::kVersion, "バージョン情報(&V)")};
   return {game, settings, help};
 }
+
+bool WindowShell::maximises() const { return canSwitchScreenMode() && IsMenuCommandEnabled(MenuCommand::kScreenMode); }
 
 void WindowShell::updateMenu() {
   if (app_.settings.app.menu != 0) app_.platform.window().setMenu(menuItems());
@@ -34,7 +35,9 @@ void WindowShell::updateMenu() {
 bool WindowShell::IsMenuCommandEnabled(MenuCommand command) const { return menuEnabled_[static_cast<size_t>(command)]; }
 
 void WindowShell::EnableMenuCommand(MenuCommand command, bool enable) {
-  if (std::exchange(menuEnabled_[static_cast<size_t>(command)], enable) != enable) updateMenu();
+  if (std::exchange(menuEnabled_[static_cast<size_t>(command)], enable) == enable) return;
+  updateMenu();
+  if (command == MenuCommand::kScreenMode) app_.platform.window().allowMaximise(maximises());
 }
 
 bool WindowShell::PostWindowCommand(WindowCommand command, bool wait) {
@@ -80,7 +83,7 @@ void WindowShell::run(WindowCommand command) {
       break;
     case WindowCommand::kScreenMode: {
       constexpr char kComplaint[] = "画面モード変更に失敗";
-      if (!canSwitchScreenMode() || !IsMenuCommandEnabled(MenuCommand::kScreenMode)) break;
+      if (!maximises()) break;
       const bool full = !app_.platform.window().fullScreen();
       if (changeScreenMode(full, kComplaint) == 3) app_.messages.Show(sjis(kComplaint), Icon::kError);
       break;

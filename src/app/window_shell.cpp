@@ -22,9 +22,10 @@ bool WindowShell::Open() {
     Point place{screen.left, screen.top};
     if (app_.monitors.FitRect(place.x, place.y, size.width, size.height, true, true) >= 0) options.position = place;
   }
-  options.canMaximise = canSwitchScreenMode();
+  options.canMaximise = maximises();
   updateMenu();
   if (!window.open(options)) return false;
+  client_ = size;
   window.setMenuDelay(screen.menuRevealDelay);
   window.setFilter(app_.settings.config.bilinearFilter ? Filter::kLinear : Filter::kNearest);
   return true;
@@ -47,6 +48,7 @@ bool WindowShell::SwitchScreenMode(bool fullScreen) {
   const Point pointer = app_.pointer.position();
   rememberPlace();
   if (!window.setFullScreen(fullScreen, fullScreen ? chosenMonitor() : -1)) return false;
+  if (!fullScreen) applyWindowSize();
   app_.settings.screen.screenMode = fullScreen ? kFullScreen : kWindowScreen;
   app_.settings.screen.colorDepth = fullScreen ? 32 : 3;
   switched_ = true;
@@ -65,6 +67,7 @@ void WindowShell::applyScreenMode() {
   const bool full = window.fullScreen();
   const bool menuHasCaption = record.menu != 0 && record.fullScreenMenuStyle == kWithCaption;
   window.grabKeyboard(full && systemKeyMode_ >= 2 && !menuHasCaption);
+  window.keepAbove(full && app_.settings.config.topMostInFullScreen != 0);
   window.showMenu(!full || (record.fullScreenMenuStyle != kNoMenu && systemKeyMode_ != 0));
   // Games use F10 themselves.
   menuTakesPointer_ = app_.settings.screen.autoPointerMove != 0;
@@ -88,9 +91,15 @@ int WindowShell::changeScreenMode(bool fullScreen, const char* complaint) {
     app_.messages.Show(sjis(complaint), Icon::kError);
     return 2;
   }
-  if (!SwitchScreenMode(fullScreen)) return 3;
+  if (app_.platform.window().fullScreen() != fullScreen && !SwitchScreenMode(fullScreen)) return 3;
   if (!fullScreen) centreTightWindow();
   return 0;
+}
+
+// A size that the player has given the window with the mouse stays until he chooses another one.
+void WindowShell::applyWindowSize() {
+  const Size size = app_.store.windowSize();
+  if (std::exchange(client_, size) != size) app_.platform.window().setClientSize(size);
 }
 
 // A window as wide as the desktop is put where all of it shows.
@@ -111,6 +120,7 @@ void WindowShell::AllowScreenModeSwitching(bool allow) {
   if (fullScreenAvailability() == 0) return;
   switchingAllowed_ = allow;
   updateMenu();
+  app_.platform.window().allowMaximise(maximises());
 }
 
 int WindowShell::SetWindowSize(int32_t preset) {
@@ -119,10 +129,8 @@ int WindowShell::SetWindowSize(int32_t preset) {
   preset = std::max(0, preset);
   if (preset == stored || preset > kPresets) return 0;
   stored = static_cast<uint8_t>(preset);
-  if (fullScreenAvailability() != 0 && switchingAllowed_) {
-    app_.platform.window().setClientSize(app_.store.windowSize());
-  }
-  return 0;
+  if (fullScreenAvailability() == 0 || !switchingAllowed_ || app_.platform.window().fullScreen()) return 0;
+  return SwitchScreenMode(false) ? 0 : 3;
 }
 
 void WindowShell::SetSystemKeyMode(uint8_t mode) {

@@ -61,9 +61,11 @@ class WindowShell : public WindowCommands {
   bool ask(SystemDialog dialog, const std::string& question);
 
   bool canSwitchScreenMode() const;
+  bool maximises() const;  // the window's button for the largest form, which is the full screen
   int changeScreenMode(bool fullScreen, const char* complaint);
   int32_t chosenMonitor() const;
   void applyScreenMode();
+  void applyWindowSize();
   void keepPointer(Point before);
   void centreTightWindow();
   void rememberPlace();
@@ -77,6 +79,7 @@ class WindowShell : public WindowCommands {
   std::optional<uint32_t> closeRefusedAt_;  // when the player last chose to stay
   bool switchingAllowed_ = true, switched_ = false, menuTakesPointer_ = false;
   uint8_t systemKeyMode_ = 1;
+  Size client_;  // last asked for
 };
 
 }  // namespace vn

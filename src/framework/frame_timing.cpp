@@ -1,6 +1,7 @@
 #include "framework/frame_timing.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/threads.h"
 
@@ -23,11 +24,12 @@ bool FramePacer::Tick() {
   const auto since = [&](uint64_t start) { return useCounter_ ? time - start : static_cast<uint32_t>(time - start); };
   const uint64_t elapsed = since(last_);
   late_ = 0;
-  const bool due = everyCall_ || elapsed >= period_;
+  const bool first = std::exchange(first_, false);  // it has nothing to wait for
+  const bool due = everyCall_ || first || elapsed >= period_;
   if (due) {
     if (countLate_ && period_ > 0 && elapsed >= 2 * period_) late_ = static_cast<uint32_t>(elapsed / period_ - 1);
     // A frame that comes a little late does not push back those after it, so that the rate is kept.
-    const bool keepsBeat = useCounter_ && !everyCall_ && elapsed < period_ + period_ / 2;
+    const bool keepsBeat = useCounter_ && !everyCall_ && !first && elapsed < period_ + period_ / 2;
     last_ = keepsBeat ? last_ + period_ : time;
     ++count_;
   }
@@ -40,67 +42,75 @@ bool FramePacer::Tick() {
 }
 
 uint64_t FramePacer::DueTick() const {
-  if (everyCall_) return counter();
+  if (everyCall_ || first_) return counter();
   if (useCounter_) return last_ + period_;
   const uint64_t elapsed = now() - static_cast<uint32_t>(last_);
   return counter() + (period_ > elapsed ? period_ - elapsed : 0) * counterFrequency() / 1000;
 }
 
 void FrameTiming::Start(const TimingSettings& settings, int32_t refreshRate) {
-  settings_ = startSettings_ = settings;
+  settings_ = settings;
   refreshRate_ = refreshRate;
 }
 
+bool FrameTiming::waitsBySettings() const { return settings_.mode == 2 || (settings_.mode == 0 && refreshRate_ == 60); }
+
+int32_t FrameTiming::blanksToWait() const {
+  const int32_t blanks = chosenBlanks_.value_or(waitsBySettings() ? settings_.blankInterval + 1 : 0);
+  if (blanks > 0 || !overridden()) return blanks;
+  return settings_.screenCanvas ? 1 : settings_.blankInterval + 1;
+}
+
+// Every call of the pacer is a frame while showing one waits for the display.
+void FrameTiming::applyPace() {
+  constexpr int32_t kPatience = 5;
+  const bool display = (waitsBySettings() || (overridden() && !settings_.screenCanvas)) && unwaited_ < kPatience;
+  const bool fine = !display && settings_.allowCounter && coarse_ == 0;
+  if (display == pacer.everyCall() && fine == fine_) return;
+  fine_ = fine;
+  pacer.SetFrameRate(pacer.frameRate(), fine);
+  pacer.SetEveryCall(display);
+}
+
 void FrameTiming::ApplyFrameRate(int32_t rate) {
-  const bool waits = settings_.mode == 2 || (settings_.mode == 0 && refreshRate_ == 60);
-  blanksToWait_ = waits ? settings_.blankInterval + 1 : 0;
+  chosenBlanks_.reset();
   unwaited_ = 0;
-  pacer.SetFrameRate(rate < 0 ? pacer.frameRate() : rate, !waits && settings_.allowCounter);
-  pacer.SetEveryCall(waits);
+  applyPace();
+  pacer.SetFrameRate(rate < 0 ? pacer.frameRate() : rate, fine_);
 }
 
 int FrameTiming::BeginTimingOverride() {
-  if (overrides_++ == 0) blanksBefore_ = blanksToWait_;
-  if (blanksToWait_ > 0 || !settings_.allowOverride) return 0;
-  if (settings_.screenCanvas) {
-    blanksToWait_ = 1;
-  } else {
-    settings_.mode = 2;
-    ApplyFrameRate(-1);
-  }
-  return 1;
+  const int32_t before = blanksToWait();
+  ++overrides_;
+  unwaited_ = 0;
+  applyPace();
+  return blanksToWait() != before;
 }
 
 int FrameTiming::EndTimingOverride() {
-  if (overrides_ == 0 || --overrides_ > 0 || !settings_.allowOverride) return 0;
-  if (blanksToWait_ == blanksBefore_) return 0;
-  if (settings_.screenCanvas) {
-    blanksToWait_ = blanksBefore_;
-  } else {
-    settings_.mode = startSettings_.mode;
-    ApplyFrameRate(-1);
-  }
-  return 1;
+  const int32_t before = blanksToWait();
+  if (overrides_ > 0) --overrides_;
+  applyPace();
+  return blanksToWait() != before;
 }
 
 int FrameTiming::BeginCoarseTiming() {
+  const bool before = pacer.usesCounter();
   ++coarse_;
-  if (!pacer.usesCounter() || !settings_.allowCounter) return 0;
-  settings_.allowCounter = false;
-  ApplyFrameRate(-1);
-  return 1;
+  applyPace();
+  return pacer.usesCounter() != before;
 }
 
 int FrameTiming::EndCoarseTiming() {
-  if (coarse_ == 0 || --coarse_ > 0 || settings_.allowCounter == startSettings_.allowCounter) return 0;
-  settings_.allowCounter = startSettings_.allowCounter;
-  ApplyFrameRate(-1);
-  return 1;
+  const bool before = pacer.usesCounter();
+  if (coarse_ > 0) --coarse_;
+  applyPace();
+  return pacer.usesCounter() != before;
 }
 
 void FrameTiming::EndOverrides() {
-  while (overrides_ > 0) EndTimingOverride();
-  while (coarse_ > 0) EndCoarseTiming();
+  overrides_ = coarse_ = 0;
+  applyPace();
 }
 
 int FrameTiming::LowerMainThreadPriority() {
@@ -114,12 +124,9 @@ int FrameTiming::RestoreMainThreadPriority() {
 }
 
 void FrameTiming::Presented(bool waited) {
+  if (blanksToWait() == 0) return;
   unwaited_ = waited ? 0 : unwaited_ + 1;
-  constexpr int32_t kPatience = 5;
-  if (unwaited_ == kPatience && pacer.everyCall()) {
-    pacer.SetFrameRate(pacer.frameRate(), settings_.allowCounter);
-    pacer.SetEveryCall(false);
-  }
+  applyPace();
 }
 
 }  // namespace vn

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 namespace vn {
 
@@ -27,7 +28,7 @@ class FramePacer {
  private:
   uint64_t time() const;  // in units of the counter or of the clock
   int32_t rate_ = 0;
-  bool useCounter_ = false, everyCall_ = false, countLate_ = false;
+  bool useCounter_ = false, everyCall_ = false, countLate_ = false, first_ = true;
   uint32_t late_ = 0, measured_ = 0, count_ = 0;
   uint64_t second_ = 1000, period_ = 0;  // both in units of time()
   uint64_t last_ = 0, secondStart_ = 0;
@@ -60,19 +61,25 @@ class FrameTiming {
   int RestoreMainThreadPriority();  // the count before
   bool drawsWhileIdle() const { return lowered_ > 0; }
 
-  // Refreshes that showing a frame should wait for, and what came of it: a display that does not wait must not leave
-  // the game unpaced.
-  int32_t blanksToWait() const { return blanksToWait_; }
-  void SetBlanksToWait(int32_t blanks) { blanksToWait_ = blanks; }
+  // Refreshes that showing a frame should wait for, and what came of it: while a display does not wait, as when the
+  // window is minimised, the pacer does.
+  int32_t blanksToWait() const;
+  void SetBlanksToWait(int32_t blanks) { chosenBlanks_ = blanks; }  // until the frame rate is applied again
   void Presented(bool waited);
 
   FramePacer pacer;
   bool vblankPauseSuspended = false;  // no rest for the processor while the display shows drawn primitives
 
  private:
-  TimingSettings settings_, startSettings_;
-  int32_t refreshRate_ = 60, blanksToWait_ = 0, blanksBefore_ = 0;
+  bool waitsBySettings() const;
+  bool overridden() const { return overrides_ > 0 && settings_.allowOverride; }
+  void applyPace();
+
+  TimingSettings settings_;
+  int32_t refreshRate_ = 60;
+  std::optional<int32_t> chosenBlanks_;
   int32_t overrides_ = 0, coarse_ = 0, lowered_ = 0, unwaited_ = 0;
+  bool fine_ = true;  // the pacer may use the counter
 };
 
 }  // namespace vn

@@ -42,7 +42,7 @@ class Disk {
   // The existing path that equals `path` but for case (an exact match wins, then the first by code), or nothing.
   virtual std::optional<HostPath> find(const HostPath& path) = 0;
   virtual HostPath absolute(const HostPath& path) = 0;  // without "." and ".."; need not exist
-  // What really lies there, all links followed; nothing when it is missing.
+  // What the path leads to, all links followed; nothing when its folder is missing.
   virtual std::optional<HostPath> target(const HostPath& path) = 0;
   virtual std::unique_ptr<HostFile> open(const HostPath& path, OpenMode mode) = 0;
   virtual std::optional<FileFacts> facts(const HostPath& path) = 0;
@@ -55,14 +55,19 @@ class Disk {
   virtual bool setWritten(const HostPath& path, FileTime time) = 0;
   virtual bool setReadOnly(const HostPath& path, bool readOnly) = 0;
   virtual std::optional<uint64_t> freeSpace(const HostPath& folder) = 0;
-  virtual HostPath temporaryFolder() = 0;
+  // A name beside `path` for a file that will take its place. Nobody finds it until then, and what programs that have
+  // died left of such files goes with the first one that is written into the folder.
+  virtual HostPath unfinishedFile(const HostPath& path) = 0;
 };
 
 // A file that is written beside an old one and takes its place when it is complete: whatever happens, the old or the
 // new file is there whole.
+enum class Links : uint8_t { kReplace, kFollow };  // what becomes of an old file that is a link: it goes, or it stays
+
 class FileReplacement {
  public:
-  FileReplacement(Disk& disk, const HostPath& path);
+  // Who follows links may be led anywhere by those that come with a game: only for the player's own files.
+  FileReplacement(Disk& disk, const HostPath& path, Links links = Links::kReplace);
   ~FileReplacement();  // without a commit the old file stays
   FileReplacement(const FileReplacement&) = delete;
   HostFile* file() const { return file_.get(); }  // null when nothing can be written here, or the old file is read-only
@@ -76,7 +81,7 @@ class FileReplacement {
 };
 
 // The same for data that are there already; they are read back and compared.
-bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data);
+bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data, Links links = Links::kReplace);
 
 // Also beside the old file. The copy is as old as its source, so that a later comparison finds no difference.
 bool copyFile(Disk& disk, const HostPath& from, const HostPath& to);

@@ -13,6 +13,10 @@ namespace vn {
 
 enum class SpecialFolder : uint8_t { kDocuments, kPictures, kUserData, kCommonData, kDesktop, kSystem, kTemporary };
 
+constexpr SpecialFolder kSpecialFolders[] = {
+    SpecialFolder::kDocuments, SpecialFolder::kPictures, SpecialFolder::kUserData, SpecialFolder::kCommonData,
+    SpecialFolder::kDesktop,   SpecialFolder::kSystem,   SpecialFolder::kTemporary};
+
 // A shared library found by name beside the program or by a host path.
 class Library {
  public:
@@ -49,7 +53,7 @@ class System {
   virtual ~System() = default;
   virtual std::string programFile() = 0;                        // host path
   virtual std::string programFolder() = 0;                      // host path
-  virtual std::string specialFolder(SpecialFolder folder) = 0;  // host path, made when missing
+  virtual std::string specialFolder(SpecialFolder folder) = 0;  // host path; may be missing
   // One copy of a program runs: false when another holds the name. Released by the system after a crash.
   virtual bool lockSingleCopy(const std::string& name) = 0;
   virtual void releaseSingleCopy() = 0;

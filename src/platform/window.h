@@ -141,7 +141,9 @@ class Window {
   virtual void setClientSize(Size client) = 0;
   virtual Size clientSize() const = 0;
   virtual std::optional<Point> position() const = 0;  // nothing where the desktop does not tell
+  // As near to it as frame and menu bar stay on the desktop.
   virtual void setPosition(Point position) = 0;
+  virtual void allowMaximise(bool on) = 0;  // as in the options
   virtual void raise() = 0;
   virtual bool active() const = 0;
   virtual bool minimised() const = 0;
@@ -149,6 +151,7 @@ class Window {
   // then nothing has changed.
   virtual bool setFullScreen(bool on, int32_t monitor) = 0;
   virtual bool fullScreen() const = 0;
+  virtual void keepAbove(bool on) = 0;  // nothing covers the full screen while the player is in it
   virtual std::vector<Monitor> monitors() = 0;
 
   // The bar above the client area; in full screen it shows over the picture on Alt, F10 or at the top edge.
@@ -181,7 +184,7 @@ class Window {
   virtual void setCursor(Cursor cursor) = 0;
   virtual void setCursor(const CursorImage& image) = 0;
   virtual void showCursor(bool on) = 0;
-  virtual void grabKeyboard(bool on) = 0;
+  virtual void grabKeyboard(bool on) = 0;        // the desktop's keys do nothing, but Alt+F4 is kClose
   virtual bool keyHeld(int32_t code) const = 0;  // now, without events: for keys held at start
   virtual bool lockKey(int32_t code) const = 0;  // state of Caps (58), Num (69) or Scroll Lock (70)
 

@@ -77,7 +77,8 @@ int FileObject::Create(std::string_view name, bool overwrite, WriteMode mode) {
     inPlace_ = files_.disk().open(*path, overwrite ? OpenMode::kCreateAlways : OpenMode::kCreateNew);
     file_ = inPlace_.get();
   } else if (overwrite || !files_.disk().facts(*path)) {
-    replacement_ = std::make_unique<FileReplacement>(files_.disk(), *path);
+    replacement_ = std::make_unique<FileReplacement>(
+        files_.disk(), *path, mode == WriteMode::kReplaceLinked ? Links::kFollow : Links::kReplace);
     file_ = replacement_->file();
     if (!file_) replacement_.reset();
   }

@@ -14,8 +14,8 @@
 namespace vn {
 
 // How a written file reaches its place. A save or settings file replaces the old one only when it is complete; a log
-// must be readable after a crash.
-enum class WriteMode { kReplaceWhenClosed, kInPlace };
+// must be readable after a crash. The player's own files may be links, and stay so.
+enum class WriteMode { kReplaceWhenClosed, kReplaceLinked, kInPlace };
 
 class FileObject : public Watched {
  public:

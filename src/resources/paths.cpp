@@ -292,9 +292,16 @@ bool PathMapper::writable(const HostPath& path) const {
          });
 }
 
+// A special folder comes into being with the first file in it.
+void PathMapper::makeRoot(const HostPath& path) const {
+  for (const Drive& drive : kDrives)
+    if (const HostPath root = rootOf(drive); drive.writable && liesBelow(path, root)) disk_.makeFolder(root);
+}
+
 std::optional<HostPath> PathMapper::forWriting(std::string_view fullPath) const {
   std::optional<HostPath> path = toHost(fullPath);
   if (path && writable(*path)) {
+    makeRoot(*path);
     if (onWriting) onWriting(fullPath);
     return path;
   }

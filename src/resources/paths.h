@@ -82,8 +82,9 @@ class PathMapper {
   };
   std::optional<Place> place(std::string_view fullPath) const;
   std::optional<HostPath> find(const Place& place, size_t steps) const;  // what its first steps lead to
-  HostPath rootOf(const Drive& drive) const;                             // empty when there is no such folder
+  HostPath rootOf(const Drive& drive) const;                             // empty when the system has no such folder
   bool writable(const HostPath& path) const;
+  void makeRoot(const HostPath& path) const;
 
   Disk& disk_;
   System& system_;

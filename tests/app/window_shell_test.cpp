@@ -118,8 +118,21 @@ TEST_F(WindowShellTest, OpensWhereThePlayerLeftIt) {
 TEST_F(WindowShellTest, ThePlayerChoosesItsSize) {
   program.game.settings.screen.screenMode = kWindowScreen;
   program.at(100, [&] {
-    EXPECT_EQ(program.app->window.SetWindowSize(1), 0);
+    WindowShell& shell = program.app->window;
+    shell.TakeScreenModeSwitched();
+    EXPECT_EQ(shell.ChangeScreenMode(false), 0);
+    EXPECT_FALSE(shell.TakeScreenModeSwitched()) << "it is in a window";
+    EXPECT_EQ(shell.SetWindowSize(1), 0);
+    EXPECT_TRUE(shell.TakeScreenModeSwitched());
     EXPECT_EQ(window().clientSize(), (Size{1024, 576}));
+    shell.AllowScreenModeSwitching(false);
+    shell.SetWindowSize(2);
+    EXPECT_EQ(window().clientSize(), (Size{1024, 576}));
+    shell.AllowScreenModeSwitching(true);
+    shell.ChangeScreenMode(true);
+    shell.ChangeScreenMode(false);
+    EXPECT_EQ(window().clientSize(), (Size{800, 450})) << "with the next switch to the window";
+    shell.SetWindowSize(1);
     EXPECT_EQ(program.app->window.SetWindowSize(3), 0);
     EXPECT_EQ(window().clientSize(), (Size{1024, 576}));
   });

@@ -151,7 +151,9 @@ TEST_F(Timing, LeavesThePaceToTheDisplayOnlyWhileItWaits) {
   EXPECT_EQ(timing.blanksToWait(), 1);
   EXPECT_TRUE(timing.pacer.everyCall());
   for (int i = 0; i < 10; ++i) timing.Presented(false);
-  EXPECT_FALSE(timing.pacer.everyCall()) << "the display does not wait";
+  EXPECT_FALSE(timing.pacer.everyCall()) << "the display does not wait, since the window is minimised";
+  timing.Presented(true);
+  EXPECT_TRUE(timing.pacer.everyCall());
   timing.EndTimingOverride();
   EXPECT_EQ(timing.blanksToWait(), 1);
   EXPECT_EQ(timing.EndTimingOverride(), 1);
@@ -163,6 +165,13 @@ TEST_F(Timing, LeavesThePaceToTheDisplayOnlyWhileItWaits) {
   timing.BeginTimingOverride();
   timing.EndTimingOverride();
   EXPECT_EQ(timing.blanksToWait(), 1);
+
+  // On a display of 60 Hz frames wait anyway, and on the one that the window moves to meanwhile they do not.
+  timing.Start({.mode = 0, .screenCanvas = true}, 60);
+  EXPECT_EQ(timing.BeginTimingOverride(), 0);
+  timing.SetRefreshRate(144);
+  EXPECT_EQ(timing.EndTimingOverride(), 1);
+  EXPECT_EQ(timing.blanksToWait(), 0);
 }
 
 TEST(WorkerThread, StartsStopsAndStartsAgain) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <filesystem>
@@ -93,6 +95,34 @@ TEST_F(DiskTest, ReplacesAFileWholeOrNotAtAll) {
   EXPECT_FALSE(replaceFile(*disk, path, asBytes("more"))) << "read-only";
   EXPECT_FALSE(replaceFile(*disk, folder + "/none/file", asBytes("more")));
   EXPECT_EQ(disk->list(folder).size(), 2u) << "nothing is left behind";
+}
+
+TEST_F(DiskTest, KeepsTheLinksOfThePlayer) {
+  std::filesystem::create_directory(folder + "/cloud");
+  const HostPath there = make("cloud/there", "old"), soon = folder + "/cloud/soon", first = folder + "/first",
+                 second = folder + "/second";
+  std::filesystem::create_symlink("cloud/there", first);
+  std::filesystem::create_symlink(soon, second);
+  for (const auto& [link, target] : {std::pair(first, there), {second, soon}}) {
+    EXPECT_EQ(disk->target(link), target);
+    ASSERT_TRUE(replaceFile(*disk, link, asBytes("new"), Links::kFollow));
+    EXPECT_TRUE(std::filesystem::is_symlink(link));
+    EXPECT_EQ(textOf(target), "new");
+  }
+  ASSERT_TRUE(replaceFile(*disk, first, asBytes("own")));
+  EXPECT_FALSE(std::filesystem::is_symlink(first)) << "a game that brought the link would reach the player's files";
+  EXPECT_EQ(textOf(there), "new");
+}
+
+TEST_F(DiskTest, RemovesWhatDeadProgramsLeft) {
+  const pid_t dead = fork();
+  if (dead == 0) _exit(0);
+  waitpid(dead, nullptr, 0);
+  const HostPath left = make(".new-" + std::to_string(dead) + "-1"),
+                 busy = make(".new-" + std::to_string(getppid()) + "-1");
+  ASSERT_TRUE(replaceFile(*disk, folder + "/file", asBytes("x")));
+  EXPECT_FALSE(std::filesystem::exists(left));
+  EXPECT_TRUE(std::filesystem::exists(busy));
 }
 
 TEST_F(DiskTest, MovesFilesToAnotherDrive) {

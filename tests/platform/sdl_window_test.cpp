@@ -12,6 +12,7 @@
 
 #include "platform/encoding.h"
 #include "platform/platform.h"
+#include "platform/virtual_desktop.h"
 #include "platform/virtual_screen.h"
 
 namespace vn {
@@ -67,6 +68,73 @@ class SdlWindowTest : public testing::Test {
   VirtualScreen screen_;
   std::unique_ptr<Platform> platform_;
 };
+
+// The same on a desktop with frames, workspaces and a panel.
+class SdlDesktopTest : public SdlWindowTest {
+ protected:
+  void SetUp() override {
+    if (screen_.running()) desktop_.emplace();
+    SdlWindowTest::SetUp();
+  }
+  void TearDown() override {
+    platform_.reset();
+    desktop_.reset();
+  }
+
+  std::optional<VirtualDesktop> desktop_;
+};
+
+TEST_F(SdlDesktopTest, TheTitleBarStaysWhereThePlayerCanReachIt) {
+  constexpr int32_t kTop = VirtualDesktop::kPanel, kEdge = VirtualDesktop::kEdge;
+  window().setMenu({{0, sjis("ゲーム(&G)"), true, {{7, sjis("セーブ")}}}});
+  ASSERT_TRUE(window().open({.title = {}, .client = {640, 480}, .position = Point{100, 0}}));
+  EXPECT_TRUE(screen_.waitFor([&] { return desktop_->frame().top == kTop; })) << desktop_->frame().top;
+  EXPECT_EQ(desktop_->frame().left, 100 - kEdge);
+  window().setPosition({900, 700});
+  EXPECT_TRUE(screen_.waitFor([&] { return desktop_->frame().right == 1000; })) << desktop_->frame().right;
+  EXPECT_EQ(desktop_->frame().bottom, 800);
+  window().setClientSize({900, 780});
+  window().setPosition({0, 0});
+  EXPECT_TRUE(screen_.waitFor([&] { return desktop_->frame().top == kTop; })) << "too high for the screen";
+}
+
+TEST_F(SdlDesktopTest, ComesToTheFrontFromAnotherWorkspace) {
+  openWithPicture({640, 480});
+  ASSERT_TRUE(screen_.waitFor([&] { return window().waitForEvent(0), window().active(); }));
+  desktop_->goToOtherWorkspace();
+  window().raise();
+  EXPECT_TRUE(screen_.waitFor([&] { return !desktop_->hidden(); }));
+}
+
+TEST_F(SdlDesktopTest, TheGameDecidesAboutTheKeysOfTheDesktop) {
+  openWithPicture({640, 480});
+  window().setMenu({{0, sjis("ゲーム(&G)"), true, {{7, sjis("セーブ")}}}});
+  window().keepAbove(true);
+  ASSERT_TRUE(window().setFullScreen(true, 0));
+  EXPECT_TRUE(screen_.waitFor([&] { return window().waitForEvent(0), desktop_->above(); }));
+  window().grabKeyboard(true);
+  screen_.act("key alt+Tab key alt+F4");
+  EXPECT_TRUE(next(WindowEvent::kClose));
+  EXPECT_FALSE(window().minimised());
+
+  // Alt shows the menu bar, and Alt hides it.
+  const auto opens = [&](bool open) {
+    return screen_.waitFor([&] { return window().waitForEvent(0), window().menuOpen() == open; });
+  };
+  window().setMenuKeys({.alt = true, .f10 = true, .takePointer = true});
+  screen_.act("mousemove 500 400 key Alt_L");
+  EXPECT_TRUE(opens(true));
+  screen_.act("key Alt_L");
+  EXPECT_TRUE(opens(false));
+  window().present(0);
+  EXPECT_TRUE(screen_.waitFor([&] { return screen_.pixel({900, 27}) == kSky; }));
+
+  window().allowMaximise(true);
+  ASSERT_TRUE(window().setFullScreen(false, -1));
+  EXPECT_TRUE(screen_.waitFor([&] { return desktop_->resizable(); }));
+  window().allowMaximise(false);
+  EXPECT_TRUE(screen_.waitFor([&] { return !desktop_->resizable(); }));
+}
 
 TEST_F(SdlWindowTest, ScalesThePictureBetweenBarsInEverySize) {
   openWithPicture({640, 240});

@@ -47,7 +47,7 @@ TEST(System, TakesTheFoldersThatTheDesktopNames) {
   EXPECT_EQ(system.specialFolder(SpecialFolder::kDocuments), home.path() + "/書類");
   EXPECT_EQ(system.specialFolder(SpecialFolder::kPictures), home.path() + "/Pictures");
   EXPECT_EQ(system.specialFolder(SpecialFolder::kUserData), home.path() + "/.local/share");
-  EXPECT_TRUE(std::filesystem::is_directory(home.path() + "/書類")) << "made when missing";
+  EXPECT_FALSE(std::filesystem::exists(home.path() + "/書類")) << "who only looks makes no folders";
   setenv("HOME", oldHome.c_str(), 1);
 }
 

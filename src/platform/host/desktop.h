@@ -32,6 +32,10 @@ void surviveDesktopEnd(SDL_Window* window);
 bool desktopHasEnded();
 // Some have nobody who could give a window the whole screen.
 bool desktopManagesWindows();
-std::vector<std::string> desktopWindowTitles();  // code page 932
+// In front of all others and with the keyboard, from wherever it is. SDL would wait for a window that lies on another
+// workspace, for ever.
+void activateWindow(SDL_Window* window);
+void keepWindowAbove(SDL_Window* window, bool on);  // all others, also in full screen, where SDL refuses
+std::vector<std::string> desktopWindowTitles();     // code page 932
 
 }  // namespace vn

@@ -9,8 +9,7 @@
 
 namespace vn {
 
-// Without a folder of its own for temporary files it uses the system's.
-std::unique_ptr<Disk> makeHostDisk(const HostPath& temporaryFolder = {});
+std::unique_ptr<Disk> makeHostDisk();
 
 // A whole file, there until the program ends; empty when it cannot be read.
 std::span<const uint8_t> mapFile(const HostPath& path);

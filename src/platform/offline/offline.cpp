@@ -100,12 +100,13 @@ class Offline : public OfflinePlatform {
       : virtualTime_(options.virtualTime ? std::make_unique<VirtualTime>(0, options.start) : nullptr),
         home_(options.home),
         system_(home_.path()),
-        disk_(makeHostDisk(system_.specialFolder(SpecialFolder::kTemporary))),
+        disk_(makeHostDisk()),
         fonts_(makeFonts()),
         mixer_({.hasDevice = options.hasSound, .record = options.recordSound}),
         window_(options, [this](auto... what) { report(what...); }),
         dialogs_(*disk_, [this](auto... what) { report(what...); }),
         log_([this](Level level, const std::string& line) { report(Kind::kLog, prefixOf(level) + line, {}); }) {
+    for (const SpecialFolder folder : kSpecialFolders) disk_->makeFolder(system_.specialFolder(folder));
     if (!virtualTime_) return;
     virtualTime_->onStandstill([this](const std::string& reason) {
       std::fprintf(stderr, "%s\n", reason.c_str());

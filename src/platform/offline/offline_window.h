@@ -33,11 +33,13 @@ class OfflineWindow : public Window {
   Size clientSize() const override;
   std::optional<Point> position() const override;
   void setPosition(Point position) override;
+  void allowMaximise(bool) override {}
   void raise() override;
   bool active() const override;
   bool minimised() const override;
   bool setFullScreen(bool on, int32_t monitor) override;
   bool fullScreen() const override;
+  void keepAbove(bool) override {}
   std::vector<Monitor> monitors() override;
   void setMenu(std::vector<MenuItem>) override {}
   void showMenu(bool) override {}

@@ -1,6 +1,7 @@
 #include "platform/sdl/sdl_window.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/encoding.h"
 #include "platform/keys.h"
@@ -81,10 +82,8 @@ bool SdlWindow::open(const WindowOptions& options) {
     // Keys that the player holds at the start become known with the focus.
     for (int i = 0; i < 20 && !active(); ++i) pump(5);
     // Desktops put the frame where the client area should be.
-    Point shown;
-    SDL_GetWindowPosition(window, &shown.x, &shown.y);
-    if (options.position && shown != corner) SDL_SetWindowPosition(window, corner.x, corner.y);
-    notePosition();
+    if (!options.position) SDL_GetWindowPosition(window, &corner.x, &corner.y);
+    place(corner);
     const std::lock_guard lock(mutex_);
     std::erase_if(events_, [](const WindowEvent& event) {  // that was the desktop
       return event.kind == WindowEvent::kMoved || event.kind == WindowEvent::kResized;
@@ -146,16 +145,51 @@ std::optional<Point> SdlWindow::position() const {
 void SdlWindow::setPosition(Point position) {
   run([&] {
     if (!screen_ || fullScreen()) return;
-    SDL_SetWindowPosition(screen_->window(), position.x, position.y - barOffset());
-    notePosition();
+    place({position.x, position.y - barOffset()});
   });
+}
+
+// A title bar above the screen cannot be reached any more.
+void SdlWindow::place(Point corner) {
+  SDL_Window* const window = screen_->window();
+  Size size;
+  SDL_GetWindowSize(window, &size.width, &size.height);
+  int top = 0, left = 0, bottom = 0, right = 0;
+  SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
+  const SDL_Rect wanted{corner.x, corner.y, size.width, size.height};
+  if (SDL_Rect work; SDL_GetDisplayUsableBounds(std::max(0, SDL_GetRectDisplayIndex(&wanted)), &work) == 0) {
+    corner.x = std::max(std::min(corner.x, work.x + work.w - right - size.width), work.x + left);
+    corner.y = std::max(std::min(corner.y, work.y + work.h - bottom - size.height), work.y + top);
+  }
+  Point now;
+  SDL_GetWindowPosition(window, &now.x, &now.y);
+  if (now != corner) SDL_SetWindowPosition(window, corner.x, corner.y);
+  notePosition();
+}
+
+void SdlWindow::allowMaximise(bool on) {
+  run([&] {
+    canMaximise_ = on;
+    if (screen_) SDL_SetWindowResizable(screen_->window(), on ? SDL_TRUE : SDL_FALSE);
+  });
+}
+
+void SdlWindow::keepAbove(bool on) {
+  run([&] {
+    above_ = on;
+    applyAbove();
+  });
+}
+
+// Who goes over to another program wants to see it.
+void SdlWindow::applyAbove() {
+  const bool on = above_ && fullScreen() && active();
+  if (screen_ && std::exchange(isAbove_, on) != on) keepWindowAbove(screen_->window(), on);
 }
 
 void SdlWindow::raise() {
   run([&] {
-    if (!screen_) return;
-    if (SDL_GetWindowFlags(screen_->window()) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(screen_->window());
-    SDL_RaiseWindow(screen_->window());
+    if (screen_) activateWindow(screen_->window());
   });
 }
 
@@ -217,6 +251,7 @@ bool SdlWindow::setFullScreen(bool on, int32_t monitor) {
       }
     }
     screen_->retryWaiting();
+    applyAbove();
     layOut();
   });
   return done;

@@ -44,11 +44,13 @@ class SdlWindow final : public Window {
   Size clientSize() const override;
   std::optional<Point> position() const override;
   void setPosition(Point position) override;
+  void allowMaximise(bool on) override;
   void raise() override;
   bool active() const override;
   bool minimised() const override;
   bool setFullScreen(bool on, int32_t monitor) override;
   bool fullScreen() const override;
+  void keepAbove(bool on) override;
   std::vector<Monitor> monitors() override;
   void setMenu(std::vector<MenuItem> items) override;
   void showMenu(bool on) override;
@@ -122,6 +124,8 @@ class SdlWindow final : public Window {
   void followMenu();          // after input that may have been the menu's
   int32_t barOffset() const;  // height of the bar above the client area
   void layOut();
+  void place(Point corner);  // of the window without its frame
+  void applyAbove();
   void notePosition();
   void resizeWindow();
   void redrawStale();
@@ -138,10 +142,11 @@ class SdlWindow final : public Window {
   Point windowedPosition_{};
   Filter filter_ = Filter::kLinear;
   Rect moviePlace_, pictureThen_;  // in the client area, as they were given
-  bool canMaximise_ = false;
+  bool canMaximise_ = false, above_ = false, isAbove_ = false;
   bool menuWanted_ = true, menuHadPointer_ = false;
   MenuKeys menuKeys_;
   bool menuKeyAlone_ = false;  // Alt or F10 is down and nothing else was pressed since
+  bool barByKey_ = false;      // one of them shows the bar over the full screen
   bool stale_ = false, sessionEnded_ = false;
   uint32_t menuDelay_ = 0;
   std::optional<uint32_t> topSince_;  // the pointer rests at the top edge of the full screen

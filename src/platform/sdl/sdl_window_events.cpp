@@ -222,12 +222,14 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
       break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
       if (set(&State::active, true)) push(WindowEvent::kActivated);
+      applyAbove();
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
       menuKeyAlone_ = false;
       if (menu_) menu_->close();
       followMenu();
       if (set(&State::active, false)) push(WindowEvent::kDeactivated);
+      applyAbove();
       break;
     case SDL_WINDOWEVENT_LEAVE: {
       Point at, corner;
@@ -286,7 +288,9 @@ void SdlWindow::followMenu() {
   const bool full = fullScreen();
   Point at;
   SDL_GetMouseState(&at.x, &at.y);
-  if (full && menu_->barShown() && !menu_->open() && at.y >= menu_->barHeight()) menu_->showBar(false);
+  // It goes as it came: with the keys, or with the pointer.
+  if (full && menu_->barShown() && !menu_->open() && (barByKey_ || at.y >= menu_->barHeight())) menu_->showBar(false);
+  if (!menu_->barShown()) barByKey_ = false;
   const bool open = menu_->open() || (full && menu_->barShown());
   bool changed;
   {
@@ -313,6 +317,7 @@ void SdlWindow::handleInput(const SDL_Event& event) {
     if (event.type == SDL_KEYDOWN && event.key.repeat == 0) menuKeyAlone_ = menuKey && !wasOpen;
     if (event.type == SDL_KEYUP && menuKey && std::exchange(menuKeyAlone_, false) && menuWanted_ && menu_ &&
         !menu_->empty()) {
+      barByKey_ = fullScreen() && !menu_->barShown();
       menu_->showBar(true);
       menu_->describe(screen_->size());  // the menu opens below its title
       menu_->openByKeyboard();
@@ -383,6 +388,11 @@ void SdlWindow::handleKey(const SDL_KeyboardEvent& event) {
   const int32_t code = keyFromScancode(event.keysym.scancode);
   if (code == 0) return;
   const bool down = event.type == SDL_KEYDOWN;
+  const bool grabbed = screen_ && SDL_GetWindowKeyboardGrab(screen_->window());
+  if (down && grabbed && event.keysym.scancode == SDL_SCANCODE_F4 && (event.keysym.mod & KMOD_ALT)) {
+    if (event.repeat == 0) push(WindowEvent::kClose);
+    return;
+  }
   if (!down && !heldKeys_[static_cast<size_t>(code)]) return;
   heldKeys_[static_cast<size_t>(code)] = down;
   push({down ? WindowEvent::kKeyDown : WindowEvent::kKeyUp, code, event.repeat != 0});

@@ -25,7 +25,7 @@ std::optional<std::string> ScriptEngine::savePath(std::string_view name) const {
 int ScriptEngine::writeSaveFile(std::string_view name, ByteView data) {
   const std::optional<std::string> path = savePath(name);
   FileObject file(game_.files);
-  if (!path || file.Create(*path, true) != 0) return 3;
+  if (!path || file.Create(*path, true, WriteMode::kReplaceLinked) != 0) return 3;
   file.Write(data.data(), static_cast<uint32_t>(data.size()));
   if (file.Close() == 0) return 0;
   logError(*path + " cannot be written");

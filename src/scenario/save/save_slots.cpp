@@ -110,7 +110,7 @@ int SaveSlots::BeginSaving(int32_t page, int32_t slot) {
   writing_->thread = Thread("save", [&own = *writing_, &disk = game_.files.disk(), path = *path,
                                      header = std::move(header), state = std::move(state)]() mutable {
     header.picture = smallPicture(own.picture, own.small);
-    own.written = replaceFile(disk, path, writeSaveFile(header, std::move(state)));
+    own.written = replaceFile(disk, path, writeSaveFile(header, std::move(state)), Links::kFollow);
     own.done = true;
   });
   return 0;
@@ -254,7 +254,7 @@ int SaveSlots::WriteSlotMessage(int32_t page, int32_t slot, std::string_view tex
   header.write(file);
   file.bytes(from.bytes(from.left()));
   const std::optional<HostPath> host = fileOf(path);
-  return host && replaceFile(game_.files.disk(), *host, file.data()) ? 0 : kNotWritten;
+  return host && replaceFile(game_.files.disk(), *host, file.data(), Links::kFollow) ? 0 : kNotWritten;
 }
 
 int SaveSlots::CopySlotFile(int32_t fromPage, int32_t fromSlot, int32_t toPage, int32_t toSlot) {

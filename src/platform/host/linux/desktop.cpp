@@ -5,6 +5,7 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <memory>
 #include <string_view>
@@ -36,6 +37,24 @@ std::string readProperty(const Desktop& desktop, ::Window window, const char* na
   std::string value(reinterpret_cast<const char*>(data), data ? items * width : 0);
   if (data) XFree(data);
   return value;
+}
+
+// False where there is no X desktop that would listen.
+bool askDesktop(SDL_Window* window, const char* what, std::initializer_list<long> words, const char* name = nullptr) {
+  SDL_SysWMinfo info;
+  SDL_VERSION(&info.version);
+  if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11 || !desktopManagesWindows()) return false;
+  Display* const desktop = info.info.x11.display;
+  XEvent request{};
+  request.xclient.type = ClientMessage;
+  request.xclient.window = info.info.x11.window;
+  request.xclient.message_type = XInternAtom(desktop, what, False);
+  request.xclient.format = 32;
+  long* end = std::copy(words.begin(), words.end(), request.xclient.data.l);
+  if (name) *end = static_cast<long>(XInternAtom(desktop, name, False));
+  XSendEvent(desktop, DefaultRootWindow(desktop), False, SubstructureRedirectMask | SubstructureNotifyMask, &request);
+  XFlush(desktop);
+  return true;
 }
 
 void (*quitEvent)(int) = nullptr;  // SDL's answer to a signal
@@ -93,6 +112,18 @@ bool desktopManagesWindows() {
   if (!driver || std::string_view(driver) != "x11") return true;
   const Desktop desktop(XOpenDisplay(nullptr));
   return desktop && !readProperty(desktop, DefaultRootWindow(desktop.get()), "_NET_SUPPORTING_WM_CHECK").empty();
+}
+
+void activateWindow(SDL_Window* window) {
+  constexpr long kAskedByPlayer = 2;
+  if (askDesktop(window, "_NET_ACTIVE_WINDOW", {kAskedByPlayer})) return;
+  if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
+  SDL_RaiseWindow(window);
+}
+
+void keepWindowAbove(SDL_Window* window, bool on) {
+  if (!askDesktop(window, "_NET_WM_STATE", {on}, "_NET_WM_STATE_ABOVE"))
+    SDL_SetWindowAlwaysOnTop(window, on ? SDL_TRUE : SDL_FALSE);
 }
 
 std::vector<std::string> desktopWindowTitles() {

@@ -2,6 +2,7 @@
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
@@ -14,6 +15,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <set>
 #include <tuple>
 #include <unordered_map>
 
@@ -27,6 +29,8 @@
 namespace vn {
 
 namespace {
+
+namespace fs = std::filesystem;
 
 constexpr uint64_t kVirtualFreeSpace = uint64_t{100} << 30;  // as everything that a rehearsal sees, it must not vary
 
@@ -124,8 +128,6 @@ std::optional<FileFacts> factsAt(int folder, const char* path, std::string name)
 
 class HostDisk : public Disk {
  public:
-  explicit HostDisk(const HostPath& temporaryFolder) : temporaryFolder_(temporaryFolder) {}
-
   std::optional<HostPath> find(const HostPath& wanted) override {
     const HostPath path(withoutEndSlash(wanted));
     if (path.empty()) return std::nullopt;
@@ -144,14 +146,20 @@ class HostDisk : public Disk {
 
   HostPath absolute(const HostPath& path) override {
     std::error_code error;
-    const HostPath full = std::filesystem::absolute(path, error).lexically_normal();
+    const HostPath full = fs::absolute(path, error).lexically_normal();
     return error ? path : HostPath(withoutEndSlash(full));
   }
 
   std::optional<HostPath> target(const HostPath& path) override {
+    constexpr int kMostLinks = 40;
     std::error_code error;
-    const HostPath real = std::filesystem::canonical(path, error);
-    return error ? std::nullopt : std::optional(real);
+    fs::path at = withoutEndSlash(path);
+    // The last step may lead to what is not there yet.
+    for (int i = 0; i < kMostLinks && fs::is_symlink(fs::symlink_status(at, error)); ++i)
+      at = at.parent_path() / fs::read_symlink(at, error);
+    if (const fs::path real = fs::canonical(at, error); !error) return real.string();
+    const fs::path folder = fs::canonical(fs::absolute(at, error).parent_path(), error);
+    return error ? std::nullopt : std::optional((folder / at.filename()).string());
   }
 
   std::unique_ptr<HostFile> open(const HostPath& path, OpenMode mode) override {
@@ -229,13 +237,28 @@ class HostDisk : public Disk {
     return uint64_t{facts.f_bavail} * facts.f_frsize;
   }
 
-  HostPath temporaryFolder() override {
-    if (!temporaryFolder_.empty()) return temporaryFolder_;
-    const char* folder = std::getenv("TMPDIR");
-    return folder && *folder ? HostPath(withoutEndSlash(folder)) : "/tmp";
+  // A short name: the old file's may already be as long as names can be.
+  HostPath unfinishedFile(const HostPath& path) override {
+    static std::atomic<uint32_t> count = 0;
+    const HostPath folder = parentOf(path);
+    {
+      ScopedHold hold(lock_);
+      if (tidied_.insert(folder).second) removeLeftOvers(folder);
+    }
+    return join(folder, std::string(kUnfinished) + std::to_string(getpid()) + "-" + std::to_string(++count));
   }
 
  private:
+  static void removeLeftOvers(const HostPath& folder) {
+    std::error_code error;
+    for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
+      const std::string name = at->path().filename();
+      if (!name.starts_with(kUnfinished)) continue;
+      const int writer = std::atoi(name.c_str() + kUnfinished.size());
+      if (writer > 0 && kill(writer, 0) != 0 && errno == ESRCH) unlink(at->path().c_str());
+    }
+  }
+
   struct Entry {
     std::string key, name;  // code page 932: in capitals, and as it is
     HostPath hostName;
@@ -285,27 +308,14 @@ class HostDisk : public Disk {
     return listing;
   }
 
-  const HostPath temporaryFolder_;
   Lock lock_;
+  std::set<HostPath> tidied_;  // folders without left-overs
   std::unordered_map<HostPath, std::shared_ptr<const Listing>> listings_;
 };
 
-bool writeAndCheck(HostFile& file, std::span<const uint8_t> data) {
-  if (file.writeAt(0, data) != data.size() || file.size() != data.size()) return false;
-  std::vector<uint8_t> stored(std::min<size_t>(data.size(), 1 << 18));
-  for (size_t at = 0; at < data.size(); at += stored.size()) {
-    const size_t size = std::min(stored.size(), data.size() - at);
-    if (file.readAt(at, {stored.data(), size}) != size || !std::equal(stored.begin(), stored.begin() + size, &data[at]))
-      return false;
-  }
-  return true;
-}
-
 }  // namespace
 
-std::unique_ptr<Disk> makeHostDisk(const HostPath& temporaryFolder) {
-  return std::make_unique<HostDisk>(temporaryFolder);
-}
+std::unique_ptr<Disk> makeHostDisk() { return std::make_unique<HostDisk>(); }
 
 std::span<const uint8_t> mapFile(const HostPath& path) {
   const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
@@ -317,45 +327,6 @@ std::span<const uint8_t> mapFile(const HostPath& path) {
   ::close(file);
   if (data == MAP_FAILED) return {};
   return {static_cast<const uint8_t*>(data), static_cast<size_t>(facts.st_size)};
-}
-
-FileReplacement::FileReplacement(Disk& disk, const HostPath& path) : disk_(disk), path_(path) {
-  static std::atomic<uint32_t> count = 0;
-  const auto old = disk.facts(path);
-  if (old && (old->folder || old->readOnly)) return;
-  // A short name of its own: the file's may already be as long as names can be.
-  fresh_ = join(parentOf(path), std::string(kUnfinished) + std::to_string(getpid()) + "-" + std::to_string(++count));
-  file_ = disk.open(fresh_, OpenMode::kCreateAlways);
-}
-
-FileReplacement::~FileReplacement() {
-  if (!file_) return;
-  file_.reset();
-  disk_.remove(fresh_);
-}
-
-bool FileReplacement::commit() {
-  if (!file_ || !file_->flush() || !disk_.rename(fresh_, path_)) return false;
-  file_.reset();
-  return true;
-}
-
-bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data) {
-  FileReplacement replacement(disk, path);
-  return replacement.file() && writeAndCheck(*replacement.file(), data) && replacement.commit();
-}
-
-bool copyFile(Disk& disk, const HostPath& from, const HostPath& to) {
-  const auto facts = disk.facts(from);
-  const auto source = disk.open(from, OpenMode::kRead);
-  FileReplacement target(disk, to);
-  if (!facts || !source || !target.file()) return false;
-  std::vector<uint8_t> piece(1 << 20);
-  for (uint64_t at = 0; at < facts->size; at += piece.size()) {
-    piece.resize(std::min<uint64_t>(piece.size(), facts->size - at));
-    if (source->readAt(at, piece) != piece.size() || target.file()->writeAt(at, piece) != piece.size()) return false;
-  }
-  return target.commit() && disk.setWritten(to, facts->written);
 }
 
 }  // namespace vn

@@ -17,7 +17,6 @@
 
 #include "base/text.h"
 #include "platform/encoding.h"
-#include "platform/host/disk.h"
 #include "platform/host/system.h"
 
 namespace vn {
@@ -137,7 +136,7 @@ std::string HostSystem::specialFolder(SpecialFolder folder) {
         break;
     }
   }
-  return makeHostDisk()->makeFolder(path) ? path : "";
+  return path;
 }
 
 std::unique_ptr<Library> HostSystem::loadLibrary(const std::string& nameOrPath, std::string* error) {

@@ -1,0 +1,37 @@
+// A desktop for the virtual screen: gives windows a frame with a title bar, hides and shows them, puts them over the
+// whole screen, and takes none of it as an order. What players' desktops do and a bare X server does not.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <string>
+#include <thread>
+
+#include "base/rect.h"
+
+namespace vn {
+
+class VirtualDesktop {
+ public:
+  static constexpr int32_t kTitleBar = 24, kEdge = 2, kPanel = 30;  // the panel lies at the top of the screen
+
+  VirtualDesktop();  // on the display of this process, before any window opens
+  ~VirtualDesktop();
+  VirtualDesktop(const VirtualDesktop&) = delete;
+
+  Rect frame() const;  // of the newest window, with its title bar
+  bool above() const { return above_; }
+  bool resizable() const { return resizable_; }
+  void goToOtherWorkspace();  // the window is hidden until somebody asks for it
+  bool hidden() const { return hidden_; }
+
+ private:
+  struct State;
+  void run();
+
+  std::unique_ptr<State> state_;
+  std::atomic<bool> ending_ = false, above_ = false, hidden_ = false, leave_ = false, resizable_ = false;
+  std::thread thread_;
+};
+
+}  // namespace vn
