@@ -49,8 +49,11 @@ void FrameLoop::handleEvents() {
     if (event.kind == WindowEvent::kActivated || event.kind == WindowEvent::kDeactivated)
       app_.platform.mixer().setActive(event.kind == WindowEvent::kActivated);
     app_.input.Handle(event);
+    app_.typing.Handle(event);
     app_.window.Handle(event);
   }
+  if (app_.typing.TakeRefused())
+    app_.messages.Show(sjis("このゲームで使えない文字は、入力されませんでした。"), Icon::kInformation);
 }
 
 bool FrameLoop::paused() const {

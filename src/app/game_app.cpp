@@ -32,6 +32,7 @@ GameServices GameApp::services() {
           .fonts = fonts,
           .input = input,
           .keys = keys,
+          .typing = typing,
           .pointer = pointer};
 }
 

@@ -35,6 +35,7 @@
 #include "framework/processor_info.h"
 #include "framework/stop_state.h"
 #include "framework/task_list.h"
+#include "framework/text_input.h"
 #include "objects/text/font_system.h"
 #include "platform/platform.h"
 #include "resources/file_system.h"
@@ -61,6 +62,7 @@ class GameApp {
   FileSystem files{platform.disk(), platform.system()};
   InputManager input{platform.window()};
   KeyBindingTable keys{&input};
+  TextInput typing{platform.window()};
   Messages messages{platform.dialogs()};
   SettingsStore store{files, messages};
   Settings& settings = store.settings;

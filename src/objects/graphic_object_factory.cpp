@@ -79,6 +79,28 @@ ChoiceMenu* GraphicObjectFactory::CreateChoiceMenu(int32_t left, int32_t centreY
   return keep(std::move(object), code);
 }
 
+TextEntry* GraphicObjectFactory::CreateTextEntry(const TextEntry::Setup& setup, TextFont* font, uint32_t priority) {
+  if (!ime || !scriptMemory) return nullptr;
+  auto object = std::make_unique<TextEntry>();
+  const int code = object->Create(place(priority), setup, font, textEntries, *ime, *scriptMemory);
+  object->SetIndicator(indicator_.get());
+  return keep(std::move(object), code);
+}
+
+int GraphicObjectFactory::SetImeIndicator(GlyphFont* font, int32_t x, int32_t y) {
+  if (!ime) return 1;
+  if (!indicator_ || indicator_->font() != font) {
+    auto indicator = std::make_unique<ImeModeIndicator>();
+    indicator_.reset();
+    if (const int code = indicator->Create(place(0).list, *ime, font, tag)) return code;
+    indicator_ = std::move(indicator);
+    for (const auto& object : objects_)
+      if (auto* entry = dynamic_cast<TextEntry*>(object.get())) entry->SetIndicator(indicator_.get());
+  }
+  indicator_->SetPosition(x, y);
+  return 0;
+}
+
 HotSpot* GraphicObjectFactory::CreateHotSpot(const Rect& bounds, Point centre, bool active, bool clickable) {
   auto object = std::make_unique<HotSpot>();
   const int code = object->Setup(bounds, centre, active, clickable, tag);

@@ -14,20 +14,12 @@
 #include "objects/widgets/push_button.h"
 #include "objects/widgets/scroll_bar.h"
 #include "objects/widgets/surface_sprite.h"
+#include "objects/widgets/text_entry.h"
 #include "objects/widgets/toggle_button.h"
 #include "objects/windows/choice_menu.h"
 #include "objects/windows/ui_window_ex.h"
 
 namespace vn {
-
-// How text entries begin.
-struct TextEntryDefaults {
-  int32_t maxLength = 255;  // bytes
-  uint32_t paper = 0xC0C0DCC0, ink = 0;
-  // Of the text that is being composed; 0 and -1: as the entry has it.
-  int32_t compositionLength = 0;
-  uint32_t compositionColors[2] = {0xFFFFFFFF, 0xFFFFFFFF};
-};
 
 class GraphicObjectFactory {
  public:
@@ -42,6 +34,8 @@ class GraphicObjectFactory {
   int32_t tag = 0;
   uint32_t faceColor = 0xD4D0C8, tintColor = 0x400080FF;  // of text buttons, as SurfaceSprite has them
   TextEntryDefaults textEntries;
+  ImeContext* ime = nullptr;             // without these two there are none
+  ScriptMemory* scriptMemory = nullptr;  // where scripts read what was entered
   int32_t pageBackAction = kActionTextBack, pageForwardAction = kActionNextPage;  // of scroll bars and lists
   bool scrollClickJumps = false;  // as the next one, as ScrollBar has it
   int32_t scrollLineStep = 0;
@@ -66,6 +60,7 @@ class GraphicObjectFactory {
                                GlyphFont* rubyFont, const TintLayers<std::string_view>& pictures, uint32_t priority);
   ChoiceMenu* CreateChoiceMenu(int32_t left, int32_t centreY, Size choice, int32_t lineGap, GlyphFont* font,
                                uint32_t priority);
+  TextEntry* CreateTextEntry(const TextEntry::Setup& setup, TextFont* font, uint32_t priority);
   HotSpot* CreateHotSpot(const Rect& bounds, Point centre, bool active, bool clickable);
   AreaMap* CreateAreaMap(std::string_view name, uint8_t areas, Point at, bool clickable);
   PushButton* CreatePushButton(const Rect& bounds, const PushButton::Colors& colors, uint32_t priority);
@@ -86,6 +81,11 @@ class GraphicObjectFactory {
   }
   StagePlace place(uint32_t priority) const;
 
+  // What the input method writes, shown beside the text entry that has the keyboard, with its right top corner at (x,
+  // y). The same font only moves it. 0; 1: no list, no font or no input method; 2: no memory.
+  int SetImeIndicator(GlyphFont* font, int32_t x, int32_t y);
+  void DestroyImeIndicator() { indicator_.reset(); }
+
   int DeleteObject(UiObject* object);                   // 0; 1 null; 2 it has no such object
   void DeleteObjectsByTag(int32_t which, bool invert);  // inverted: those with another tag
   void DeleteAllObjects();
@@ -101,6 +101,7 @@ class GraphicObjectFactory {
   Weak<DrawStage> stage_;
   Weak<DrawList> secondList_;  // as it was when the stage was set
   std::vector<std::unique_ptr<UiObject>> objects_;
+  std::unique_ptr<ImeModeIndicator> indicator_;
 };
 
 }  // namespace vn

@@ -8,6 +8,22 @@
 
 namespace vn {
 
+// Those that edit a text. Every key has such a number.
+enum KeyCode : int32_t {
+  kKeyBackspace = 14,
+  kKeyReturn = 28,
+  kKeyLeftControl = 29,
+  kKeyPadEnter = 156,
+  kKeyRightControl = 157,
+  kKeyHome = 199,
+  kKeyUp = 200,
+  kKeyLeft = 203,
+  kKeyRight = 205,
+  kKeyEnd = 207,
+  kKeyDown = 208,
+  kKeyDelete = 211
+};
+
 struct Key {
   uint8_t code;
   uint16_t scancode;      // SDL's number

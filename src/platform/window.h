@@ -61,7 +61,8 @@ struct WindowEvent {
     kDeactivated,
     kKeyDown,      // code, repeated
     kKeyUp,        // code
-    kText,         // text as typed or committed by an input method
+    kText,         // text as typed or committed by an input method; code: characters left out, which 932 lacks
+    kComposition,  // text that an input method works on, empty when it has ended; marked: the clause it converts
     kPointer,      // position in game pixels
     kPointerLeft,  // left the picture
     kButtonDown,   // code 0 left, 1 right, 2 middle; position
@@ -81,6 +82,7 @@ struct WindowEvent {
   bool repeated = false;
   Point position;  // (-1, -1) beside the picture
   std::string text;
+  uint32_t markStart = 0, markEnd = 0;  // bytes of the text
   std::vector<std::string> files;
 };
 
@@ -188,7 +190,7 @@ class Window {
   virtual bool keyHeld(int32_t code) const = 0;  // now, without events: for keys held at start
   virtual bool lockKey(int32_t code) const = 0;  // state of Caps (58), Num (69) or Scroll Lock (70)
 
-  // Typed text arrives as kText while this is on; `caret` is where an input method may show its list, in game pixels.
+  // Typed text arrives as kText while this is on; beside `caret` an input method may show its list, in game pixels.
   virtual void setTextInput(bool on, Rect caret) = 0;
 
   virtual std::string rendererName() const = 0;

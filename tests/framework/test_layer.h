@@ -11,6 +11,7 @@
 
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
+#include "framework/text_input.h"
 #include "framework/ui_container.h"
 #include "platform/offline/offline.h"
 
@@ -40,9 +41,16 @@ class TestLayer : public UiContainer {
     platform->put({.kind = WindowEvent::kKeyUp, .code = code});
     return *this;
   }
+  TestLayer& type(const std::string& text) {  // code page 932
+    platform->put({.kind = WindowEvent::kText, .text = text});
+    return *this;
+  }
   // One frame of 10 ms; what ProcessInput answers.
   int32_t frame(uint32_t milliseconds = 10) {
-    for (const WindowEvent& event : platform->window().takeEvents()) input.Handle(event);
+    for (const WindowEvent& event : platform->window().takeEvents()) {
+      input.Handle(event);
+      typing.Handle(event);
+    }
     input.mouse.SetPosition(GetPointerPosition());
     input.Update();
     const int32_t result = ProcessInput(now());
@@ -66,18 +74,29 @@ class TestLayer : public UiContainer {
     tell("request " + std::string(text3) + " " + std::string(text1) + " " + std::to_string(value2));
   }
 
+  void NotifyTextInput(bool on) override { typing.ime.SetOpen(on); }
+  bool SetCursorKind(int32_t kind) override {
+    cursorKind = kind;
+    return true;
+  }
+  void ShowCursor(bool on) override { cursorShown = on; }
+
   void tell(const std::string& line) { told += line + "\n"; }
   std::string heard() { return std::exchange(told, {}); }  // one line for each thing, since the last call
 
   std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform();
   InputManager input{platform->window()};
   KeyBindingTable keys{&input};
+  TextInput typing{platform->window()};
+  int32_t cursorKind = 0;
+  bool cursorShown = true;
   FocusMode mode = FocusMode::kLeavePointer;
   std::string told;
 
  protected:
   void ShowTracking(std::string_view text, int32_t, int32_t) override { tell("help " + std::string(text)); }
   void HideTracking() override { tell("no help"); }
+  bool PreKey(UiObject* focused) override { return typing.DeliverTypedText(focused); }
 
  private:
   TestLayer& button(WindowEvent::Kind kind) {

@@ -17,6 +17,7 @@
 #include "framework/settings.h"
 #include "framework/stop_state.h"
 #include "framework/task_list.h"
+#include "framework/text_input.h"
 #include "gamekit/script.h"
 #include "objects/graphics.h"
 #include "objects/text/font_system.h"
@@ -123,6 +124,7 @@ class GameFixture : public FrameRunner {
             .fonts = fonts,
             .input = input,
             .keys = keys,
+            .typing = typing,
             .pointer = pointer};
   }
   // Script steps with a frame between them, until the game ends.
@@ -177,6 +179,7 @@ class GameFixture : public FrameRunner {
   FontSystem fonts{platform->fonts()};
   InputManager input{platform->window()};
   KeyBindingTable keys{&input};
+  TextInput typing{platform->window()};
   GamePointer pointer{platform->window(), input.mouse, settings};
   std::map<std::string, std::string> scripts;
   std::unique_ptr<ScriptWorld> world;

@@ -5,6 +5,7 @@
 #include "framework/game_pointer.h"
 #include "framework/input_manager.h"
 #include "framework/settings.h"
+#include "framework/text_input.h"
 #include "objects/compositor/stage_canvas.h"
 #include "objects/text/surface_text.h"
 #include "sound/sound_channel_manager.h"
@@ -53,6 +54,9 @@ bool ControlLayer::SetCursorKind(int32_t kind) {
 int ControlLayer::PlaySound(std::string_view, int32_t number) {
   return number < 0 ? -2 : services_.sounds.PlayChannel(number, false);
 }
+
+void ControlLayer::NotifyTextInput(bool on) { services_.typing.ime.SetOpen(on); }
+bool ControlLayer::PreKey(UiObject* focused) { return services_.typing.DeliverTypedText(focused); }
 
 bool ControlLayer::FilterPointer(uint32_t now, bool&, int32_t x, int32_t y) {
   if (trackingShown()) {

@@ -12,6 +12,7 @@ class GamePointer;
 class InputManager;
 class SoundChannelManager;
 class StageCanvas;
+class TextInput;
 struct Settings;
 
 class ControlLayer : public UiContainer {
@@ -20,6 +21,7 @@ class ControlLayer : public UiContainer {
     GamePointer& pointer;
     InputManager& input;
     const KeyBindingTable& keys;
+    TextInput& typing;
     const Settings& settings;
     SoundChannelManager& sounds;
   };
@@ -50,10 +52,12 @@ class ControlLayer : public UiContainer {
   void MovePointerToCorner() override { SetPointerPosition(GetScreenWidth() - 1, GetScreenHeight() - 1); }
   // The number of a sound channel; the containers' own sounds are silent. What that answers; -2: none.
   int PlaySound(std::string_view name, int32_t number) override;
+  void NotifyTextInput(bool on) override;
 
  protected:
   void ShowTracking(std::string_view text, int32_t x, int32_t y) override;
   void HideTracking() override { help_.SetVisible(false); }
+  bool PreKey(UiObject* focused) override;
   bool FilterPointer(uint32_t now, bool& moved, int32_t x, int32_t y) override;
 
  private:

@@ -38,6 +38,7 @@ void OfflineWindow::put(const WindowEvent& event) {
       if (isKey) held_.reset(event.code);
       break;
     case WindowEvent::kText:
+    case WindowEvent::kComposition:
       if (!textInput_) return;
       break;
     case WindowEvent::kActivated:

@@ -472,7 +472,7 @@ void SdlWindow::applyTextInput() {
   const Point to = toClient({caret_.right, caret_.bottom}, size, screen_->pictureArea);
   const SDL_Rect place{from.x, from.y, std::max(1, to.x - from.x), std::max(1, to.y - from.y)};
   SDL_SetTextInputRect(&place);
-  SDL_StartTextInput();
+  if (!SDL_IsTextInputActive()) SDL_StartTextInput();  // anew it would forget what is being composed
 }
 
 std::string SdlWindow::rendererName() const {

@@ -44,6 +44,7 @@ namespace vn {
   FAMILY(systemServiceCommands)  \
   FAMILY(textCommands)           \
   FAMILY(textWindowCommands)     \
+  FAMILY(textEntryCommands)      \
   FAMILY(transitionCommands)     \
   FAMILY(valueCommands)          \
   FAMILY(variableCommands)

@@ -3,6 +3,7 @@
 #include "display/screen/display.h"
 #include "framework/frame_timing.h"
 #include "framework/settings.h"
+#include "framework/text_input.h"
 #include "objects/text/font_system.h"
 #include "platform/encoding.h"
 #include "platform/threads.h"
@@ -25,7 +26,7 @@ Game::Game(const GameServices& services)
       screen(world.handles, display.primitives),
       channels(sound),
       helpFont(fonts.platform),
-      controls({.pointer = pointer, .input = input, .keys = keys, .settings = settings, .sounds = channels}),
+      controls({.pointer = pointer, .input = input, .keys = keys, .typing = typing, .settings = settings, .sounds = channels}),
       widgets(images),
       imageSets(world.handles, Family::kImageSet),
       imageSetData(world.handles, Family::kImageSet),
@@ -44,6 +45,8 @@ Game::Game(const GameServices& services)
   helpFont.SetFont(kHelpSize, false, false, sjis("ＭＳ ゴシック"));
   helpFont.textColor = 0;
   controls.helpFont = &helpFont;
+  widgets.ime = &typing.ime;
+  widgets.scriptMemory = &world.memory;
   controls.SetTracking(settings.config.popUpHints, settings.config.popUpHintDelay, 0);
 }
 Game::~Game() = default;

@@ -48,6 +48,7 @@ class NvsScene;
 class Platform;
 class StopState;
 class TaskList;
+class TextInput;
 class WindowCommands;
 class YgpPluginHost;
 struct FontSystem;
@@ -71,6 +72,7 @@ struct GameServices {
   FontSystem& fonts;
   InputManager& input;
   KeyBindingTable& keys;
+  TextInput& typing;
   GamePointer& pointer;
 };
 

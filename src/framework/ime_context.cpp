@@ -1,0 +1,26 @@
+#include "framework/ime_context.h"
+
+#include <utility>
+
+#include "platform/window.h"
+
+namespace vn {
+
+void ImeContext::Attach(bool on) {
+  if (!on) SetOpen(false);
+  attached_ = on;
+}
+
+int ImeContext::SetOpen(bool open) {
+  if (!attached_) return 1;
+  if (std::exchange(open_, open) == open) return 0;
+  composition_ = {};
+  window_.setTextInput(open, place_);
+  return 0;
+}
+
+void ImeContext::SetCandidatePos(const Rect& composed) {
+  if (std::exchange(place_, composed) != composed && open_) window_.setTextInput(true, place_);
+}
+
+}  // namespace vn

@@ -1,0 +1,80 @@
+#include "framework/text_input.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/text.h"
+#include "base/weak.h"
+#include "framework/ui_container.h"
+#include "platform/keys.h"
+#include "platform/window.h"
+
+namespace vn {
+
+namespace {
+
+// Those that edit; what others mean arrives as text.
+constexpr int32_t kEditKeys[] = {kKeyHome, kKeyEnd, kKeyUp, kKeyDown, kKeyLeft, kKeyRight, kKeyDelete};
+
+bool isReturn(int32_t key) { return key == kKeyReturn || key == kKeyPadEnter; }
+
+}  // namespace
+
+void TextInput::AttachTextInputWindow(bool on) {
+  ime.Attach(on);
+  typed_.clear();
+}
+
+void TextInput::Handle(const WindowEvent& event) {
+  if (!ime.IsOpen()) return;
+  switch (event.kind) {
+    case WindowEvent::kKeyDown:
+      if (std::ranges::find(kEditKeys, event.code) != std::end(kEditKeys)) typed_.push_back({event.code, {}});
+      if (event.code == kKeyBackspace) typed_.push_back({0, "\b"});
+      if (isReturn(event.code)) {
+        const bool control = window_.keyHeld(kKeyLeftControl) || window_.keyHeld(kKeyRightControl);
+        typed_.push_back({0, control ? "\n" : "\r"});
+      }
+      break;
+    case WindowEvent::kText:
+      ime.SetComposition({});
+      refused_ = refused_ || event.code > 0;
+      if (!event.text.empty()) typed_.push_back({0, event.text});
+      break;
+    case WindowEvent::kComposition:
+      ime.SetComposition({event.text, event.markStart, event.markEnd});
+      break;
+    default:
+      break;
+  }
+}
+
+bool TextInput::DeliverTypedText(UiObject* focused) {
+  constexpr size_t kMostBytes = 32;
+  const Weak<UiObject> target = focused;
+  size_t room = kMostBytes;
+  bool taken = false;
+  // Return may hand the keyboard on: then the rest is for the next one.
+  const auto hasKeyboard = [&] { return target && (!target->parent() || target->parent()->IsFocused(target.get())); };
+  while (!typed_.empty() && hasKeyboard()) {
+    Typed& next = typed_.front();
+    if (next.key != 0) {
+      const int32_t key = next.key;
+      typed_.pop_front();
+      taken = target->OnKeyCode(key) || taken;
+      continue;
+    }
+    const std::string part(cutToBytes(next.text, room));
+    if (part.empty()) return taken;  // in the next frame
+    room -= part.size();
+    next.text.erase(0, part.size());
+    if (next.text.empty()) typed_.pop_front();
+    taken = target->OnText(part) || taken;
+  }
+  if (!focused) typed_.clear();
+  return taken;
+}
+
+bool TextInput::TakeRefused() { return std::exchange(refused_, false); }
+
+}  // namespace vn

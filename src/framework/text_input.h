@@ -1,0 +1,41 @@
+// What the player types, on its way from the window to the text entry that has the keyboard. The application owns the
+// one and hands it the window's events; once a frame the control layer takes out what has come.
+#pragma once
+
+#include <deque>
+#include <string>
+
+#include "framework/ime_context.h"
+
+namespace vn {
+
+class UiObject;
+struct WindowEvent;
+
+class TextInput {
+ public:
+  explicit TextInput(Window& window) : ime(window), window_(window) {}
+
+  ImeContext ime;
+
+  // Scripts attach the window before the player may type, and detach it afterwards. Either way nothing typed is left.
+  void AttachTextInputWindow(bool on);
+  void Handle(const WindowEvent& event);
+  // Keys and whole characters in the order in which they came, at most 32 bytes of text at a time, so that an entry
+  // keeps up with a pasted page. Backspace, Return and Control with Return come as the characters 8, 13 and 10. True
+  // when the object took any of it; null drops it.
+  bool DeliverTypedText(UiObject* focused);
+  // True once after characters have come that no text of the game can hold. They are left out.
+  bool TakeRefused();
+
+ private:
+  struct Typed {
+    int32_t key = 0;   // or
+    std::string text;  // code page 932
+  };
+  const Window& window_;
+  std::deque<Typed> typed_;
+  bool refused_ = false;
+};
+
+}  // namespace vn

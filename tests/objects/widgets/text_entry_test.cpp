@@ -1,0 +1,156 @@
+#include <gtest/gtest.h>
+
+#include "objects/widgets/control_fixture.h"
+#include "platform/encoding.h"
+#include "platform/keys.h"
+
+namespace vn {
+namespace {
+
+struct TextEntries : ControlFixture {
+  TextEntries() {
+    font.SetFont(16, false, false, sjis("ＭＳ ゴシック"));
+    factory.ime = &layer.typing.ime;
+    factory.scriptMemory = &memory;
+    layer.typing.AttachTextInputWindow(true);
+  }
+  ~TextEntries() { factory.DeleteAllObjects(); }  // before the memory
+  TextEntry* make(const TextEntry::Setup& setup) {
+    TextEntry* entry = factory.CreateTextEntry(setup, &font, 0);
+    if (entry && layer.AddChild(entry) == 0) layer.SetFocus(entry);
+    return entry;
+  }
+  std::string text(const TextEntry* entry) { return toUtf8(memory.text(static_cast<Address>(entry->GetContent()))); }
+  // Types text, and keys by their numbers.
+  void enter(std::initializer_list<std::variant<const char*, int32_t>> inputs) {
+    for (const auto& input : inputs) {
+      if (const auto* typed = std::get_if<const char*>(&input))
+        layer.type(sjis(*typed));
+      else
+        layer.tap(std::get<int32_t>(input));
+    }
+    for (int i = 0; i < 10; ++i) layer.frame();
+  }
+  // Whether any pixel of that colour is inside.
+  bool shows(uint32_t color, const Rect& where) {
+    for (int32_t y = where.top; y < where.bottom; ++y)
+      for (int32_t x = where.left; x < where.right; ++x)
+        if (seen(x, y) == color) return true;
+    return false;
+  }
+
+  ScriptMemory memory;
+  GlyphFont font{layer.platform->fonts()};
+};
+
+TEST_F(TextEntries, AreEditedByWholeCharacters) {
+  const struct {
+    std::initializer_list<std::variant<const char*, int32_t>> inputs;
+    const char* text;
+  } cases[] = {
+      {{"山田", "太郎"}, "山田太郎"},
+      {{"Aあ", kKeyBackspace}, "A"},
+      {{"表ソ能", kKeyBackspace, kKeyBackspace, "x"}, "表x"},  // second bytes that look like lead bytes and backslashes
+      {{"山田", kKeyLeft, "本"}, "山本田"},
+      {{"山田", kKeyHome, kKeyDelete, kKeyEnd, "中"}, "田中"},
+      {{kKeyBackspace, kKeyDelete, kKeyLeft, kKeyRight, "a\tb\x1B"}, "ab"},
+  };
+  for (const auto& each : cases) {
+    TextEntry* entry = make({.at = {10, 10}, .width = 200});
+    ASSERT_TRUE(entry);
+    enter(each.inputs);
+    EXPECT_EQ(text(entry), each.text);
+    factory.DeleteAllObjects();
+  }
+}
+
+TEST_F(TextEntries, TakeAsMuchAsTheyHold) {
+  std::string sentence;
+  for (int i = 0; i < 100; ++i) sentence += i % 2 ? "い" : "ろ";
+  TextEntry* entry = make({.at = {10, 10}, .width = 200});
+  enter({sentence.c_str()});
+  EXPECT_EQ(text(entry), sentence) << "committed in one go";
+  factory.textEntries.maxLength = 5;
+  entry = make({.at = {10, 10}, .width = 200});
+  enter({"いろはに", "x"});
+  EXPECT_EQ(text(entry), "いろx");
+  entry->doubleByteOnly = true;
+  enter({kKeyBackspace, "y"});
+  EXPECT_EQ(text(entry), "いろ");
+}
+
+TEST_F(TextEntries, HaveLinesOrColumns) {
+  // Three lines of 12 characters.
+  TextEntry* entry = make({.at = {0, 0}, .width = 200, .lines = 3, .lineSpacing = 4});
+  ASSERT_TRUE(entry);
+  EXPECT_EQ(entry->GetHeight(), 62);
+  enter({"一二三四五六七八九十百千万", kKeyUp, "零"});
+  EXPECT_EQ(text(entry), "一零二三四五六七八九十百千万") << "the caret was behind the first character of line 2";
+  layer.platform->put({.kind = WindowEvent::kKeyDown, .code = kKeyLeftControl});
+  enter({kKeyEnd, kKeyReturn});
+  layer.platform->put({.kind = WindowEvent::kKeyUp, .code = kKeyLeftControl});
+  enter({"次", "甲乙丙丁戊己庚辛壬癸子丑寅"});
+  EXPECT_EQ(text(entry), "一零二三四五六七八九十百千万\n次甲乙丙丁戊己庚辛壬癸子")
+      << "what could not be seen is refused";
+
+  font.SetEscapement(2700);
+  entry = make({.at = {300, 0}, .width = 200});
+  EXPECT_EQ(entry->GetWidth(), 22);
+  EXPECT_EQ(entry->GetHeight(), 200);
+  enter({"縦書", kKeyUp, "の"});
+  EXPECT_EQ(text(entry), "縦の書");
+  EXPECT_TRUE(shows(0, {303, 3, 319, 19}) && shows(0, {303, 35, 319, 51}));
+  EXPECT_FALSE(shows(0, {303, 60, 319, 190}));
+}
+
+TEST_F(TextEntries, ShowWhatIsBeingComposed) {
+  TextEntry* entry = make({.at = {100, 100}, .width = 200});
+  enter({"山"});
+  const std::string composed = sjis("たろう");
+  layer.platform->put({.kind = WindowEvent::kComposition, .text = composed, .markStart = 0, .markEnd = 4});
+  layer.frame();
+  EXPECT_TRUE(shows(0x0000FF, {119, 103, 150, 119}));
+  EXPECT_EQ(seen(120, 103), 0x0000FFu) << "the clause that is converted";
+  EXPECT_EQ(seen(152, 103), 0xFFFFFFu);
+  EXPECT_EQ(text(entry), "山");
+  enter({"太郎"});
+  EXPECT_EQ(text(entry), "山太郎");
+  EXPECT_NE(seen(152, 103), 0xFFFFFFu);
+}
+
+TEST_F(TextEntries, AreReachedByPointerAndKeys) {
+  TextEntry *first = make({.at = {0, 0}, .width = 200}), *second = make({.at = {0, 100}, .width = 200});
+  layer.move({50, 10}).frame();
+  EXPECT_TRUE(layer.IsFocused(first));
+  EXPECT_EQ(layer.cursorKind, 4);
+  enter({"一二三四"});
+  EXPECT_FALSE(layer.cursorShown) << "it would cover the text";
+  layer.move({3 + 16 + 5, 10}).press().frame();
+  EXPECT_TRUE(layer.cursorShown);
+  layer.release();
+  enter({"零"});
+  EXPECT_EQ(text(first), "一零二三四");
+  enter({kKeyReturn, "次"});
+  EXPECT_TRUE(layer.IsFocused(second));
+  EXPECT_EQ(text(second), "次");
+  second->SetLocked(true);
+  enter({"x"});
+  EXPECT_EQ(text(second), "次");
+  EXPECT_FALSE(layer.typing.ime.IsOpen());
+  layer.SetFocus(first);
+  factory.DeleteAllObjects();
+  EXPECT_FALSE(layer.typing.ime.IsOpen()) << "an input method would take the game's keys";
+}
+
+TEST_F(TextEntries, TheModeOfTheInputMethodStandsBeside) {
+  EXPECT_EQ(factory.SetImeIndicator(&font, 400, 100), 0);
+  EXPECT_FALSE(shows(0xFFFFFF, {300, 90, 400, 130}));
+  make({.at = {0, 0}, .width = 200});
+  layer.frame();
+  EXPECT_TRUE(shows(0xFFFFFF, {300, 90, 400, 130}));
+  layer.SetFocus(nullptr);
+  EXPECT_FALSE(shows(0xFFFFFF, {300, 90, 400, 130}));
+}
+
+}  // namespace
+}  // namespace vn
