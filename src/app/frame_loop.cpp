@@ -51,6 +51,8 @@ void FrameLoop::handleEvents() {
     app_.input.Handle(event);
     app_.typing.Handle(event);
     app_.window.Handle(event);
+    if (event.kind == WindowEvent::kDrop && app_.game && app_.game->droppedFiles.TakeDrop(event.files) == 0)
+      app_.platform.window().raise();
   }
   if (app_.typing.TakeRefused())
     app_.messages.Show(sjis("このゲームで使えない文字は、入力されませんでした。"), Icon::kInformation);

@@ -44,7 +44,7 @@ void VersionDialog::visitWebPage(Sheet& sheet) {
   if (confirm) {
     uint8_t notice = 0;
     const bool yes = app_.window.ShowMessageDialog(
-        {.text = sjis("「CORVELLO」のWebページを表示します。\nよろしいですか？"), .question = true, .notice = &notice});
+        {.text = sjis("「CORVELLO」のWebページを表示します。\nよろしいですか？"), .buttons = Buttons::kYesNo, .notice = &notice});
     confirm = !notice;
     if (!yes) return;
   }

@@ -7,7 +7,7 @@ namespace vn {
 
 bool WindowShell::ask(SystemDialog dialog, const std::string& question) {
   openDialog_ = dialog;
-  const bool yes = ShowMessageDialog({.text = question, .question = true});
+  const bool yes = ShowMessageDialog({.text = question, .buttons = Buttons::kYesNo});
   openDialog_ = SystemDialog::kNone;
   return yes;
 }
@@ -17,12 +17,13 @@ bool WindowShell::ShowMessageDialog(const MessageDialog& dialog) {
   if (before == SystemDialog::kNone) openDialog_ = SystemDialog::kMessage;
   BoxRequest box{.title = dialog.caption.empty() ? app_.store.texts.name : dialog.caption,
                  .text = dialog.text,
-                 .buttons = dialog.question ? Buttons::kYesNo : Buttons::kOk,
+                 .icon = dialog.icon,
+                 .buttons = dialog.buttons,
                  .checkBox = dialog.notice ? sjis("今後、このメッセージを表示しない") : "",
                  .movePointer = app_.settings.screen.autoPointerMove != 0};
   const bool agreed = app_.platform.dialogs().box(box);
   openDialog_ = before;
-  if (dialog.notice) *dialog.notice = box.checked && (agreed || !dialog.question);
+  if (dialog.notice) *dialog.notice = box.checked && (agreed || dialog.buttons == Buttons::kOk);
   return agreed;
 }
 

@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -48,6 +49,20 @@ struct CpuRegisters {
   uint32_t a = 0, b = 0, c = 0, d = 0;
 };
 
+struct ProgramRequest {
+  std::string program;                 // host path, or the name of one that the system knows
+  std::vector<std::string> arguments;  // UTF-8; no shell sees them
+  std::string folder;                  // host path where it begins
+  bool captured = false;               // what it prints can be read
+};
+// A program that was started. It goes on when this dies, but may stumble over having nobody to print to.
+class ChildProcess {
+ public:
+  virtual ~ChildProcess() = default;
+  virtual bool running() = 0;
+  virtual size_t read(std::span<uint8_t> target) = 0;  // what it has printed by now; never waits
+};
+
 class System {
  public:
   virtual ~System() = default;
@@ -64,8 +79,10 @@ class System {
   // By its plain name ("pixelops", also "PIXELOPS.DLL") beside the program, or by a host path; `error` says why not.
   virtual std::unique_ptr<Library> loadLibrary(const std::string& nameOrPath, std::string* error = nullptr) = 0;
   virtual void keepAwake(bool on) = 0;
-  virtual bool openAddress(const std::string& webAddress) = 0;  // http and https only
-  virtual bool openFolder(const std::string& hostPath) = 0;
+  virtual bool openAddress(const std::string& address) = 0;  // http, https and mailto only
+  virtual bool openFile(const std::string& hostPath) = 0;    // a document or folder, with the desktop's program for it
+  virtual std::unique_ptr<ChildProcess> startProgram(const ProgramRequest& request) = 0;  // null when it cannot be started
+  virtual void startScreenSaver() = 0;
 
   virtual SystemFacts facts() = 0;
   virtual CpuRegisters cpu(uint32_t leaf, uint32_t subleaf) = 0;
@@ -74,5 +91,8 @@ class System {
   virtual std::vector<ProcessFacts> processes() = 0;  // of this user
   virtual std::vector<std::string> windowTitles() = 0;
 };
+
+// "http:", "https:" and "mailto:" in any case: what openAddress hands on.
+bool isAddress(const std::string& text);
 
 }  // namespace vn

@@ -152,7 +152,9 @@ std::optional<std::string> normalisePath(std::string_view path) {
   return result;
 }
 
-// The drives that stand for special folders. C: holds the game and Z: is the host's root.
+constexpr char kLentDrive = 'Y';
+
+// The drives that stand for special folders. C: holds the game, Z: is the host's root, and Y: what lend() names.
 const PathMapper::Drive PathMapper::kDrives[] = {
     {'D', true, SpecialFolder::kDocuments}, {'E', true, SpecialFolder::kPictures},
     {'F', true, SpecialFolder::kUserData},  {'G', true, SpecialFolder::kCommonData},
@@ -212,6 +214,12 @@ std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) co
     place.steps.erase(place.steps.begin());
     ScopedHold hold(lock_);
     place.root = game_;
+  }
+  if (letter == kLentDrive && !place.steps.empty()) {
+    ScopedHold hold(lock_);
+    for (const auto& [name, path] : lent_)
+      if (compareIgnoringCase(place.steps[0], name) == 0) place.root = path;
+    place.steps.erase(place.steps.begin());
   }
   for (const Drive& drive : kDrives)
     if (drive.letter == letter) place.root = rootOf(drive);
@@ -278,6 +286,33 @@ std::optional<std::string> PathMapper::toEngine(const HostPath& hostPath) const 
   // A name may still mean something else on the way back: one with a backslash in it, or a twin of different case.
   if (result.size() > kMaxPath || toHost(result) != (path.empty() ? "/" : path)) return std::nullopt;
   return result;
+}
+
+std::string PathMapper::lend(const HostPath& path) {
+  if (std::optional<std::string> own = toEngine(path)) return *own;
+  // Games look at the end of the name.
+  std::string extension;
+  const size_t dot = path.rfind('.');
+  if (dot == HostPath::npos || path.find('/', dot) != HostPath::npos || path.size() - dot > 8 ||
+      !fromUtf8Exactly(std::string_view(path).substr(dot), extension))
+    extension.clear();
+  ScopedHold hold(lock_);
+  const std::string name = "FILE" + std::to_string(lent_.size() + 1) + extension;
+  lent_.emplace_back(name, path);
+  return std::string{kLentDrive, ':', '\\'} + name;
+}
+
+std::optional<HostPath> PathMapper::forStarting(std::string_view fullPath) const {
+  const std::optional<HostPath> path = toExisting(fullPath);
+  const auto isPlace = [&] {
+    const bool drive = std::any_of(std::begin(kDrives), std::end(kDrives),
+                                   [&](const Drive& each) { return each.writable && rootOf(each) == *path; });
+    ScopedHold hold(lock_);
+    return drive || *path == game_;
+  };
+  if (path && (writable(*path) || isPlace())) return path;
+  logWarning("a game may not start this: " + std::string(fullPath));
+  return std::nullopt;
 }
 
 bool PathMapper::writable(const HostPath& path) const {

@@ -60,10 +60,14 @@ class PathMapper {
   // an extension, a dot in a folder's name is written "．"; the way back accepts both.
   std::optional<std::string> toEngine(const HostPath& path) const;
   std::string specialFolder(SpecialFolder folder) const;  // ends in '\'
+  // A path for any file or folder of the player, also one whose own has no form here. Lent until the program ends.
+  std::string lend(const HostPath& path);
 
   // The rule of where a game may write: below its own folder, the special folders, and what the player chose. Whatever
   // writes, moves, deletes or starts something gets its host path here; nothing, and a line in the log, means no.
   std::optional<HostPath> forWriting(std::string_view fullPath) const;
+  // An existing file or folder that a game may start or show: those that it may write to, and the places themselves.
+  std::optional<HostPath> forStarting(std::string_view fullPath) const;
   // The player chose this file, or this folder with everything below it.
   void allowWriting(std::string_view fullPath);
   // Told of every path that forWriting hands out: whoever keeps what a file held forgets it.
@@ -92,6 +96,7 @@ class PathMapper {
   HostPath game_;
   mutable std::map<char, HostPath> roots_;  // of the drives that were asked for
   std::vector<HostPath> chosen_;
+  std::vector<std::pair<std::string, HostPath>> lent_;  // names in drive Y
   std::string base_;
 };
 

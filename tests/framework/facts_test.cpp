@@ -35,7 +35,9 @@ struct TestSystem : System {
   std::unique_ptr<Library> loadLibrary(const std::string&, std::string*) override { return nullptr; }
   void keepAwake(bool) override {}
   bool openAddress(const std::string&) override { return false; }
-  bool openFolder(const std::string&) override { return false; }
+  bool openFile(const std::string&) override { return false; }
+  std::unique_ptr<ChildProcess> startProgram(const ProgramRequest&) override { return nullptr; }
+  void startScreenSaver() override {}
   SystemFacts facts() override { return {}; }
   uint64_t cpuTicks() override { return 0; }
   std::vector<DriveFacts> drives() override { return {}; }

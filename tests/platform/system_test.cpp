@@ -16,7 +16,7 @@ class TestSystem : public HostSystem {
   bool setClipboardText(const std::string&) override { return false; }
   void keepAwake(bool) override {}
   bool openAddress(const std::string&) override { return false; }
-  bool openFolder(const std::string&) override { return false; }
+  bool openFile(const std::string&) override { return false; }
   std::vector<std::string> windowTitles() override { return {}; }
 };
 

@@ -34,5 +34,45 @@ TEST(DialogCommands, ThePlayerEntersAText) {
   EXPECT_EQ(game.run("retNvsExp = RunInputDialog(0)"), 2);
 }
 
+TEST(DialogCommands, AsksInEveryWay) {
+  GameFixture game;
+  EXPECT_EQ(game.run(R"(
+    retNvsExp = ShowMessage("注意", "一", 1) * 1000 + AskYesNo(0, "二", 3) * 100 + AskOkCancel(0, "三", 9) * 10
+    retNvsExp = retNvsExp + ShowNotice(5, 0, "四") + ShowNotice(0, 0, 0)
+  )"),
+            111);
+  EXPECT_EQ(game.window.told, (std::vector<std::string>{"一", "二", "三", "四"}));
+}
+
+TEST(DialogCommands, ThePlayerChoosesFilesAndFolders) {
+  struct Case {
+    const char *call, *answer, *path;
+    int32_t code;
+  };
+  for (const Case& each :
+       {Case{R"(OpenFileDialog("開く", path, name, "SAVE", "絵\t*.txt\t"))", "file 表.txt", "C:\\GAME\\SAVE\\表.txt",
+             1},
+        {R"(OpenFileDialog("開く", path, name, 0, 0))", "cancel", "", 0},
+        {R"(OpenFileDialog("開く", path, 0, 0, 0))", "ok", "old.txt", 0},
+        {R"(SaveFileDialog("保存", path, name, "SAVE", "絵\t*.txt\t音\t*.ogg\t", "txt"))", "ok",
+         "C:\\GAME\\SAVE\\old.txt", 2},
+        {R"(SaveFileDialog("保存", path, name, "SAVE", 0, "txt"))", "file new", "C:\\GAME\\SAVE\\new.txt", 1},
+        {R"(FolderDialog("選択", 0, path))", "file SAVE", "C:\\GAME\\SAVE\\", 1},
+        {R"(FolderDialog("選択", 0, path))", "no", "", 0}}) {
+    SCOPED_TRACE(each.call);
+    GameFixture game;
+    game.make("SAVE/表.txt", "x");
+    game.platform->answer(fromUtf8(each.answer));
+    EXPECT_EQ(game.run(R"(
+      local path, name
+      path = AllocateMemory(260)
+      name = AllocateMemory(260)
+      CopyText(path, "old.txt")
+      retNvsExp = )" + std::string(each.call) +
+                       R"( * 10 + (CompareText(path, ")" + each.path + R"(") == 0))"),
+              each.code * 10 + 1);
+  }
+}
+
 }  // namespace
 }  // namespace vn

@@ -21,6 +21,8 @@ class HostSystem : public System {
   void releaseSingleCopy() override;
   bool callOtherCopy(const std::string& name) override;
   std::unique_ptr<Library> loadLibrary(const std::string& nameOrPath, std::string* error) override;
+  std::unique_ptr<ChildProcess> startProgram(const ProgramRequest& request) override;
+  void startScreenSaver() override;
   SystemFacts facts() override;
   CpuRegisters cpu(uint32_t leaf, uint32_t subleaf) override;
   uint64_t cpuTicks() override;

@@ -3,14 +3,18 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <array>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <map>
 #include <optional>
+#include <thread>
 
 #include "base/text.h"
 #include "platform/common/mixer_core.h"
+#include "platform/encoding.h"
 #include "platform/host/disk.h"
 #include "platform/host/system.h"
 #include "platform/offline/offline_dialogs.h"
@@ -37,15 +41,47 @@ class OfflineSystem : public HostSystem {
   }
   void keepAwake(bool) override {}
   bool openAddress(const std::string& address) override {
-    const std::string kind = toLower(address.substr(0, 8));
-    if (!kind.starts_with("http://") && !kind.starts_with("https://")) return false;
-    logInfo("web page: " + address);
-    return true;
+    if (isAddress(address)) logInfo("web page: " + address);
+    return isAddress(address);
   }
-  bool openFolder(const std::string& hostPath) override {
+  bool openFile(const std::string& hostPath) override {
     std::error_code error;
-    return std::filesystem::is_directory(hostPath, error);
+    const bool exists = std::filesystem::exists(hostPath, error);
+    if (exists) logInfo("opened: " + fromUtf8(hostPath));
+    return exists;
   }
+  // Other programs know nothing of virtual time: they take none of it.
+  std::unique_ptr<ChildProcess> startProgram(const ProgramRequest& request) override {
+    class Ended : public ChildProcess {
+     public:
+      bool running() override { return false; }
+      size_t read(std::span<uint8_t> target) override {
+        const size_t size = std::min(target.size(), printed.size() - read_);
+        std::copy_n(printed.begin() + static_cast<ptrdiff_t>(read_), size, target.begin());
+        read_ += size;
+        return size;
+      }
+      std::vector<uint8_t> printed;
+
+     private:
+      size_t read_ = 0;
+    };
+    const std::unique_ptr<ChildProcess> program = HostSystem::startProgram(request);
+    if (!program) return nullptr;
+    auto ended = std::make_unique<Ended>();
+    for (bool running = true; running;) {
+      running = program->running();
+      std::array<uint8_t, 4096> piece;
+      constexpr size_t kMostKept = 1 << 26;
+      while (const size_t size = program->read(piece)) {
+        if (ended->printed.size() < kMostKept)
+          ended->printed.insert(ended->printed.end(), piece.begin(), piece.begin() + static_cast<ptrdiff_t>(size));
+      }
+      if (running) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return ended;
+  }
+  void startScreenSaver() override { logInfo("the screen saver"); }
   std::vector<std::string> windowTitles() override { return {}; }
 
   SystemFacts facts() override {

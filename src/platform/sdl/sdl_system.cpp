@@ -65,19 +65,15 @@ void SdlSystem::keepAwake(bool on) {
   withVideo([&] { on ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver(); });
 }
 
-bool SdlSystem::openAddress(const std::string& webAddress) {
-  const std::string address = toUtf8(webAddress);
-  std::string kind = address.substr(0, std::min<size_t>(address.size(), 8));
-  std::transform(kind.begin(), kind.end(), kind.begin(), [](unsigned char c) { return std::tolower(c); });
-  if (!kind.starts_with("http://") && !kind.starts_with("https://")) return false;
-  return SDL_OpenURL(escaped(address, "-._~:/?#[]@!$&'()*+,;=%").c_str()) == 0;
+bool SdlSystem::openAddress(const std::string& address) {
+  return isAddress(address) && SDL_OpenURL(escaped(toUtf8(address), "-._~:/?#[]@!$&'()*+,;=%").c_str()) == 0;
 }
 
-bool SdlSystem::openFolder(const std::string& hostPath) {
+bool SdlSystem::openFile(const std::string& hostPath) {
   std::error_code error;
-  const std::filesystem::path folder = std::filesystem::absolute(hostPath, error);
-  if (error || !std::filesystem::is_directory(folder, error)) return false;
-  return SDL_OpenURL(("file://" + escaped(folder.string(), "-._~/")).c_str()) == 0;
+  const std::filesystem::path path = std::filesystem::absolute(hostPath, error);
+  if (error || !std::filesystem::exists(path, error)) return false;
+  return SDL_OpenURL(("file://" + escaped(path.string(), "-._~/")).c_str()) == 0;
 }
 
 std::vector<std::string> SdlSystem::windowTitles() { return desktopWindowTitles(); }

@@ -14,8 +14,8 @@ class SdlSystem final : public HostSystem {
   std::optional<std::string> clipboardText() override;
   bool setClipboardText(const std::string& text) override;
   void keepAwake(bool on) override;
-  bool openAddress(const std::string& webAddress) override;
-  bool openFolder(const std::string& hostPath) override;
+  bool openAddress(const std::string& address) override;
+  bool openFile(const std::string& hostPath) override;
   std::vector<std::string> windowTitles() override;
 
  private:

@@ -19,6 +19,7 @@ namespace vn {
   FAMILY(choiceMenuCommands)     \
   FAMILY(controlCommands)        \
   FAMILY(controlMakerCommands)   \
+  FAMILY(desktopCommands)        \
   FAMILY(dialogCommands)         \
   FAMILY(effectCommands)         \
   FAMILY(fileCommands)           \

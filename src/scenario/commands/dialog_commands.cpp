@@ -4,6 +4,7 @@
 #include "platform/platform.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
+#include "scenario/engine/window_commands.h"
 
 namespace vn {
 namespace {
@@ -37,12 +38,122 @@ int32_t CmdRunInputDialog(Game& game, const Args& args) {
   return 0;
 }
 
+// --- Boxes. Caption, text, kind of icon.
+
+int32_t ask(Game& game, const Args& args, Buttons buttons) {
+  constexpr Icon kIcons[] = {Icon::kNone, Icon::kWarning, Icon::kInformation, Icon::kQuestion, Icon::kError};
+  const uint8_t icon = args.byte(2);
+  return game.window.ShowMessageDialog({.text = std::string(args.text(1)),
+                                        .buttons = buttons,
+                                        .caption = std::string(args.text(0)),
+                                        .icon = icon < std::size(kIcons) ? kIcons[icon] : Icon::kNone});
+}
+
+int32_t CmdShowMessage(Game& game, const Args& args) {
+  ask(game, args, Buttons::kOk);
+  return 0;
+}
+int32_t CmdAskYesNo(Game& game, const Args& args) { return ask(game, args, Buttons::kYesNo); }
+int32_t CmdAskOkCancel(Game& game, const Args& args) { return ask(game, args, Buttons::kOkCancel); }
+
+// Whether it is a question, caption, text.
+int32_t CmdShowNotice(Game& game, const Args& args) {
+  if (!args.hasText(2)) return 0;
+  return game.window.ShowMessageDialog({.text = std::string(args.text(2)),
+                                        .buttons = args.flag(0) ? Buttons::kYesNo : Buttons::kOk,
+                                        .caption = std::string(args.text(1))});
+}
+
+// --- Files and folders that the player chooses. Scripts get engine paths.
+
+constexpr uint32_t kPathRoom = kMaxPath + 1;
+
+uint32_t roomAt(const Args& args, int i) {
+  const uint32_t block = args.memory().blockSize(args.word(i));
+  return block ? std::min(block, kPathRoom) : kPathRoom;
+}
+
+HostPath folderAt(Game& game, const Args& args, int i) {
+  const PathMapper& paths = game.files.paths();
+  std::string path;
+  if (!args.hasText(i) || !paths.MakeFullPath(path, args.text(i))) path = paths.baseDirectory();
+  return paths.toExisting(path).value_or("");
+}
+
+// "name, TAB, pattern, TAB" and so on.
+std::vector<FileFilter> filtersIn(std::string_view text) {
+  std::vector<FileFilter> filters;
+  while (!text.empty()) {
+    std::string parts[2];
+    for (std::string& part : parts) {
+      const size_t end = std::min(findCharacter(text, '\t'), text.size());
+      part = text.substr(0, end);
+      text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    if (!parts[0].empty()) filters.push_back({parts[0], parts[1]});
+  }
+  return filters;
+}
+
+// Asks again while the player chooses what no script could name.
+template <class Ask>
+std::optional<std::string> askForPath(Game& game, Ask ask) {
+  while (const std::optional<HostPath> chosen = ask()) {
+    const std::optional<std::string> path = game.files.paths().toEngine(*chosen);
+    if (path) return path;
+    game.window.ShowMessageDialog(
+        {.text = sjis("この名前はゲームで使用できません。\n別の名前を選択して下さい。"), .icon = Icon::kWarning});
+  }
+  return std::nullopt;
+}
+
+// Title, buffer for the path, buffer for its name, first folder, filters [, extension]
+int32_t chooseFile(Game& game, const Args& args, bool toSave) {
+  if (!args.hasText(1) || !args.hasText(2)) return 0;
+  int32_t filter = 0;
+  FileRequest request{.title = std::string(args.text(0)),
+                      .folder = folderAt(game, args, 3),
+                      .filters = filtersIn(args.text(4)),
+                      .chosenFilter = &filter};
+  if (toSave) {
+    request.name = toUtf8(GetFileNamePart(args.text(1), false));
+    request.extension = args.text(5);
+  }
+  Dialogs& dialogs = game.platform.dialogs();
+  const auto path = askForPath(game, [&] { return toSave ? dialogs.saveFile(request) : dialogs.openFile(request); });
+  const std::string name = path ? GetFileNamePart(*path, false) : "";
+  if (!path || path->size() >= roomAt(args, 1) || name.size() >= roomAt(args, 2)) {
+    args.putText(2, {}, 1);
+    if (!toSave) args.putText(1, {}, 1);
+    return 0;
+  }
+  if (toSave) game.files.paths().allowWriting(*path);
+  args.putText(1, *path, kPathRoom);
+  args.putText(2, name, kPathRoom);
+  return toSave && !request.filters.empty() ? 2 + filter : 1;
+}
+int32_t CmdOpenFileDialog(Game& game, const Args& args) { return chooseFile(game, args, false); }
+int32_t CmdSaveFileDialog(Game& game, const Args& args) { return chooseFile(game, args, true); }
+
+// Title, first folder, buffer for the path
+int32_t CmdFolderDialog(Game& game, const Args& args) {
+  if (!args.hasText(2)) return 0;
+  const FileRequest request{.title = std::string(args.text(0)), .folder = folderAt(game, args, 1)};
+  auto path = askForPath(game, [&] { return game.platform.dialogs().chooseFolder(request); });
+  if (path) endWithSeparator(*path);
+  const bool fits = path && path->size() < roomAt(args, 2);
+  args.putText(2, fits ? *path : "", kPathRoom);
+  if (fits) game.files.paths().allowWriting(*path);
+  return fits;
+}
+
 }  // namespace
 
 CommandFamily dialogCommands() {
   return {
-      COMMAND(CmdRunInputDialog),
-      COMMAND(CmdSetInputDialog),
+      COMMAND(CmdRunInputDialog), COMMAND(CmdSetInputDialog), COMMAND(CmdShowMessage),
+      COMMAND(CmdAskYesNo),       COMMAND(CmdAskOkCancel),    COMMAND(CmdShowNotice),
+      COMMAND(CmdOpenFileDialog), COMMAND(CmdSaveFileDialog), COMMAND(CmdFolderDialog),
   };
 }
 

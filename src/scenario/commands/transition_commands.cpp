@@ -86,9 +86,14 @@ int32_t CmdIsWipeRunning(Game&, const Args& args) {
 
 CommandFamily transitionCommands() {
   return {
-      COMMAND(CmdStartCanvasTransition), COMMAND(CmdFinishCanvasTransition), COMMAND(CmdIsCanvasTransitionRunning),
-      COMMAND(CmdDrawPatternFrame),      COMMAND(CmdStartWipe),              COMMAND(CmdFinishWipe),
-      COMMAND(CmdStopWipe),              COMMAND(CmdIsWipeRunning),
+      COMMAND(CmdStartCanvasTransition),
+      COMMAND(CmdFinishCanvasTransition),
+      COMMAND(CmdIsCanvasTransitionRunning),
+      COMMAND(CmdDrawPatternFrame),
+      COMMAND(CmdStartWipe),
+      COMMAND(CmdFinishWipe),
+      COMMAND(CmdStopWipe),
+      COMMAND(CmdIsWipeRunning),
   };
 }
 

@@ -21,6 +21,8 @@ Game::Game(const GameServices& services)
       fileObjects(world.handles, Family::kFile),
       fileList(files, blocks),
       effectServices{files, images, fonts, channels, movies, random},
+      droppedFiles(world.memory, files.paths()),
+      effectServices{files, images, fonts, channels, random},
       effects(files),
       transitions(files),
       screen(world.handles, display.primitives),

@@ -22,6 +22,7 @@
 #include "platform/dialogs.h"
 #include "resources/file_list.h"
 #include "resources/preloader.h"
+#include "scenario/engine/dropped_files.h"
 #include "scenario/engine/resource_set.h"
 #include "scenario/engine/screen_object_host.h"
 #include "scenario/engine/script_blocks.h"
@@ -108,6 +109,7 @@ struct Game : GameServices, ScriptHost {
   FilePreloader preloader;
   ScriptObjects<FileObject> fileObjects;
   FileList fileList;
+  DroppedFiles droppedFiles;
 
   const EffectServices effectServices;
   DcpPluginHost effects;

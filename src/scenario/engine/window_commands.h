@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <string>
 
+#include "platform/dialogs.h"
+
 namespace vn {
 
 // Menu commands that a game allows and forbids.
@@ -17,12 +19,12 @@ enum class WindowCommand : uint8_t { kSettings, kSave, kLoad, kClose, kScreenMod
 // The dialog of the program that is open.
 enum class SystemDialog : uint8_t { kNone = 0, kSettings = 1, kClose = 4, kVersion = 6, kTitle = 7, kMessage = 8 };
 
-// One of the program's own dialogs, which have no icon.
 struct MessageDialog {
   std::string text;
-  bool question = false;      // "はい" and "いいえ", else "OK"
+  Buttons buttons = Buttons::kOk;
   uint8_t* notice = nullptr;  // with a box to tick: 1 afterwards when the player wants to see this no more
   std::string caption;        // empty: the game's name
+  Icon icon = Icon::kNone;    // the program's own dialogs have none
 };
 
 class WindowCommands {
