@@ -60,7 +60,7 @@ class GameApp {
   Platform& platform;
   StopState stop;
   FileSystem files{platform.disk(), platform.system()};
-  InputManager input{platform.window()};
+  InputManager input{platform.window(), platform.joysticks()};
   KeyBindingTable keys{&input};
   TextInput typing{platform.window()};
   Messages messages{platform.dialogs()};

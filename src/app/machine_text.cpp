@@ -63,7 +63,7 @@ std::string cacheText(const ProcessorInfo& processor) {
 const char* mark(bool present) { return present ? "○" : "×"; }
 
 std::string joystickText(GameApp& app, const JoystickWords& words) {
-  const InputDevice* joystick = app.input.DeviceAt(0);
+  const JoystickDevice* joystick = app.input.DeviceAt(0);
   if (!joystick) return words.none;
   const DeviceFacts facts = joystick->facts();
   return formatted("No.0 / %s / %d %s / %d %s", toUtf8(facts.name).c_str(), facts.axes, words.axes, facts.buttons,

@@ -14,25 +14,17 @@ int InputManager::CreateDevices(uint8_t keyboardKind, uint8_t mouseKind) {
   return 0;
 }
 
-int32_t InputManager::AddJoystick(std::unique_ptr<InputDevice> joystick) {
-  joysticks_.push_back(std::move(joystick));
-  return static_cast<int32_t>(joysticks_.size()) - 1;
-}
-
-InputDevice* InputManager::DeviceAt(int32_t joystick) const {
-  return joystick >= 0 && joystick < static_cast<int32_t>(joysticks_.size()) ? joysticks_[joystick].get() : nullptr;
+const JoystickDevice* InputManager::DeviceAt(int32_t number) const {
+  return number == 0 && joystick.connected() ? &joystick : nullptr;
 }
 
 void InputManager::SetJoysticksOn(bool on) {
   joysticksOn_ = on;
-  if (on) return;
-  for (const auto& joystick : joysticks_) joystick->Clear();
+  if (!on) joystick.Clear();
 }
 
 InputDevice* InputManager::Device(int32_t number) {
-  if (number == 0) return &keyboard;
-  if (number == 1) return &mouse;
-  return number > 1 ? DeviceAt(number - 2) : nullptr;
+  return number == 0 ? &keyboard : number == 1 ? static_cast<InputDevice*>(&mouse) : number == 2 ? &joystick : nullptr;
 }
 
 bool InputManager::Handle(const WindowEvent& event) {
@@ -62,16 +54,14 @@ void InputManager::Deactivate() {
   active_ = false;
   keyboard.Clear();
   mouse.Clear();
-  for (const auto& joystick : joysticks_) joystick->Clear();
+  joystick.Clear();
 }
 
 void InputManager::Update() {
   if (active_) {
     keyboard.Update();
     mouse.Update();
-    if (joysticksOn_) {
-      for (const auto& joystick : joysticks_) joystick->Update();
-    }
+    if (joysticksOn_) joystick.Update();
   }
   mouse.DrawImageCursor();
 }

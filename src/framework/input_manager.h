@@ -2,9 +2,7 @@
 // hands it the window's events and calls Update. Everything here is used on the game's thread.
 #pragma once
 
-#include <memory>
-#include <vector>
-
+#include "framework/joystick_device.h"
 #include "framework/keyboard_device.h"
 #include "framework/mouse_input.h"
 
@@ -14,20 +12,19 @@ struct WindowEvent;
 
 class InputManager {
  public:
-  explicit InputManager(Window& window) : keyboard(window), mouse(window) {}
+  InputManager(Window& window, Joysticks& joysticks) : keyboard(window), mouse(window), joystick(joysticks) {}
   InputManager(const InputManager&) = delete;
 
   KeyboardDevice keyboard;
   MouseInput mouse;
+  JoystickDevice joystick;  // also while none is plugged in, so that its bindings last
 
   // The input method of the settings: 0 direct, 1 polled, 2 window messages, 3 polled with few keys and without a
   // mouse. One device serves them all; the numbers stay for logs and scripts. 0; 1, 2: no such keyboard, no such mouse.
   int CreateDevices(uint8_t keyboardKind, uint8_t mouseKind);
-  // Joysticks come after keyboard and mouse. The joystick's number.
-  int32_t AddJoystick(std::unique_ptr<InputDevice> joystick);
-  InputDevice* DeviceAt(int32_t joystick) const;  // null when there is none
+  const JoystickDevice* DeviceAt(int32_t number) const;  // a joystick; null when it is not plugged in
   void SetJoysticksOn(bool on);
-  // As bindings count them: 0 the keyboard, 1 the mouse, 2 the first joystick. Null when there is none.
+  // As bindings count them: 0 the keyboard, 1 the mouse, 2 the joystick. Null for others.
   InputDevice* Device(int32_t number);
 
   // True when the event was input. Also follows the window's activation.
@@ -38,7 +35,6 @@ class InputManager {
   void Update();  // once a frame
 
  private:
-  std::vector<std::unique_ptr<InputDevice>> joysticks_;
   bool active_ = false, joysticksOn_ = true;
 };
 

@@ -28,6 +28,7 @@
 #include "platform/disk.h"
 #include "platform/encoding.h"
 #include "platform/fonts.h"
+#include "platform/joysticks.h"
 #include "platform/log.h"
 #include "platform/mixer.h"
 #include "platform/system.h"
@@ -45,6 +46,7 @@ class Platform {
   virtual Mixer& mixer() = 0;
   virtual Window& window() = 0;
   virtual Dialogs& dialogs() = 0;
+  virtual Joysticks& joysticks() = 0;
   virtual System& system() = 0;
 };
 

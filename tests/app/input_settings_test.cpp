@@ -32,7 +32,7 @@ struct InputSettings : testing::Test {
   uint8_t& key(int32_t action) { return config.keys[action - kActionDecide]; }
 
   std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform({.virtualTime = false});
-  InputManager input{platform->window()};
+  InputManager input{platform->window(), platform->joysticks()};
   KeyBindingTable keys{&input};
   AppConfig config;
 };

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <set>
-
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
 #include "framework/still_member.h"
@@ -11,6 +9,18 @@ namespace vn {
 namespace {
 
 constexpr int32_t kReturn = 28, kKeypadEnter = 156, kLeftShift = 42, kRightShift = 54;
+
+struct TestJoysticks : Joysticks {
+  std::vector<JoystickFacts> connected() override {
+    return plugged ? std::vector<JoystickFacts>{{.id = 7, .name = {}, .axes = 2, .buttons = 40}}
+                   : std::vector<JoystickFacts>{};
+  }
+  std::optional<JoystickState> read(uint32_t id) override {
+    return plugged && id == 7 ? std::optional(state) : std::nullopt;
+  }
+  bool plugged = false;
+  JoystickState state;
+};
 
 struct Input : testing::Test {
   void put(WindowEvent::Kind kind, int32_t code = 0, bool repeated = false) {
@@ -22,7 +32,8 @@ struct Input : testing::Test {
   }
 
   std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform();
-  InputManager input{platform->window()};
+  TestJoysticks joysticks;
+  InputManager input{platform->window(), joysticks};
   KeyboardDevice& keyboard = input.keyboard;
   MouseInput& mouse = input.mouse;
   Input() {
@@ -122,19 +133,7 @@ TEST_F(Input, LetsGoOfEverythingWhenTheWindowIsLeft) {
   EXPECT_EQ(mouse.FirstDown(), -1);
 }
 
-struct TestStick : InputDevice {
-  bool IsDown(int32_t code) const override { return down.contains(code); }
-  bool IsPressed(int32_t code) const override { return down.contains(code); }
-  int32_t FirstDown() const override { return -1; }
-  int32_t FirstPressed() const override { return -1; }
-  void Clear() override { down.clear(); }
-  void Update() override {}
-  std::set<int32_t> down;
-};
-
 TEST_F(Input, TriggersActionsByAnyBoundKeyOrButton) {
-  auto* stick = new TestStick;
-  EXPECT_EQ(input.AddJoystick(std::unique_ptr<InputDevice>(stick)), 0);
   KeyBindingTable keys(&input);
   EXPECT_EQ(keys.Bind(0, 0, 1), 1);
   ASSERT_EQ(keys.Allocate(kActionCount), 0);
@@ -142,7 +141,8 @@ TEST_F(Input, TriggersActionsByAnyBoundKeyOrButton) {
   EXPECT_EQ(keys.Bind(kActionNextPage, 1, MouseInput::kWheelDown), 0);
   EXPECT_EQ(keys.Bind(kActionNextPage, 3, 0), 2);
 
-  stick->down = {1};
+  joysticks.plugged = true;  // later than its bindings
+  joysticks.state.down = true;
   put(WindowEvent::kWheel, -1);
   frame();
   EXPECT_TRUE(keys.IsTriggered(kActionDown) && keys.IsTriggered(kActionNextPage));
@@ -150,6 +150,45 @@ TEST_F(Input, TriggersActionsByAnyBoundKeyOrButton) {
   EXPECT_EQ(keys.FirstTriggered(2, 0), kActionNextPage);
   EXPECT_EQ(keys.FirstDown(2, 3), -1);
   EXPECT_FALSE(keys.IsDown(kActionCount));
+}
+
+TEST_F(Input, TheJoystickHasDirectionsAndButtons) {
+  const JoystickDevice& stick = input.joystick;
+  frame();
+  EXPECT_EQ(input.DeviceAt(0), nullptr);
+  joysticks.plugged = true;
+  EXPECT_EQ(input.DeviceAt(0), &stick);
+  const struct {
+    JoystickState state;
+    std::vector<int32_t> down, pressed;
+  } steps[] = {
+      {{}, {}, {}},
+      {{.x = -10922}, {}, {}},  // the middle third
+      {{.x = -10924}, {2}, {2}},
+      {{.x = -32768, .buttons = 0x80000001}, {2, 4, 35}, {4, 35}},
+      {{.x = 32767, .y = 32767, .up = true}, {0, 1, 3}, {0, 1, 3}},
+      {{.x = 32767, .left = true}, {2, 3}, {2}},
+  };
+  for (const auto& step : steps) {
+    joysticks.state = step.state;
+    frame();
+    std::vector<int32_t> down, pressed;
+    for (int32_t code = -1; code < 50; ++code) {
+      if (stick.IsDown(code)) down.push_back(code);
+      if (stick.IsPressed(code)) pressed.push_back(code);
+    }
+    EXPECT_EQ(down, step.down);
+    EXPECT_EQ(pressed, step.pressed);
+    EXPECT_EQ(stick.FirstPressed(), pressed.empty() ? -1 : pressed[0]);
+  }
+  joysticks.plugged = false;
+  frame();
+  EXPECT_EQ(stick.FirstDown(), -1);
+  joysticks.plugged = true;
+  frame();
+  input.SetJoysticksOn(false);
+  frame();
+  EXPECT_EQ(stick.FirstDown(), -1);
 }
 
 TEST_F(Input, ChangesBindings) {

@@ -23,7 +23,7 @@ struct Pointer : testing::Test {
 
   std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform();
   Settings settings;
-  InputManager input{platform->window()};
+  InputManager input{platform->window(), platform->joysticks()};
   GamePointer pointer{platform->window(), input.mouse, settings};
   TaskList tasks;
 };

@@ -85,7 +85,7 @@ class TestLayer : public UiContainer {
   std::string heard() { return std::exchange(told, {}); }  // one line for each thing, since the last call
 
   std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform();
-  InputManager input{platform->window()};
+  InputManager input{platform->window(), platform->joysticks()};
   KeyBindingTable keys{&input};
   TextInput typing{platform->window()};
   int32_t cursorKind = 0;

@@ -399,6 +399,37 @@ TEST_F(SdlWindowTest, AnotherThreadIsServedDuringDialogsAndRefusedAfterClosing) 
   game.join();
 }
 
+TEST_F(SdlWindowTest, JoysticksComeAndGo) {
+  openWithPicture({640, 480});
+  Joysticks& joysticks = platform_->joysticks();
+  const size_t before = joysticks.connected().size();
+  const int index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, 2, 16, 1);
+  ASSERT_GE(index, 0) << SDL_GetError();
+  const std::vector<JoystickFacts> all = joysticks.connected();
+  ASSERT_EQ(all.size(), before + 1);
+  const JoystickFacts pad = all.back();
+  EXPECT_EQ(pad.axes, 2);
+  EXPECT_EQ(pad.buttons, 16);
+  EXPECT_FALSE(pad.name.empty());
+
+  SDL_Joystick* const hand = SDL_JoystickOpen(index);
+  SDL_JoystickSetVirtualAxis(hand, 0, -30000);
+  SDL_JoystickSetVirtualButton(hand, 3, 1);
+  SDL_JoystickSetVirtualHat(hand, 0, SDL_HAT_DOWN);
+  const auto reads = [&](const std::function<bool(const JoystickState&)>& as) {
+    return screen_.waitFor(
+        [&] { return window().waitForEvent(0), as(joysticks.read(pad.id).value_or(JoystickState{})); });
+  };
+  EXPECT_TRUE(reads([](const JoystickState& s) { return s.x == -30000 && s.buttons == 8 && s.down && !s.up; }));
+  // The pad of a known layout is no further button.
+  SDL_JoystickSetVirtualButton(hand, SDL_CONTROLLER_BUTTON_DPAD_LEFT, 1);
+  EXPECT_TRUE(reads([](const JoystickState& s) { return s.left && s.buttons == 8; }));
+  SDL_JoystickClose(hand);
+  SDL_JoystickDetachVirtual(index);
+  EXPECT_EQ(joysticks.read(pad.id), std::nullopt);
+  EXPECT_EQ(joysticks.connected().size(), before);
+}
+
 // In a process of its own: the desktop does not come back.
 TEST(SdlPlatform, TheEndOfTheDesktopIsTheEndOfTheSession) {
   const auto logOff = [] {

@@ -76,7 +76,7 @@ TEST_F(DesktopCommands, OpensOnlyWhatBelongsToTheGame) {
     OpenDocument("manual.txt")
     OpenDocument("Z:\\etc\\passwd")
     OpenDocument("https://example.invalid/a?b")
-    OpenDocument("javascript:alert(1)")
+    OpenDocument("javascript:1")
     SetWallpaper("a.bmp", 0)
   )");
   const std::string folder = game.folder.path() + "/game";

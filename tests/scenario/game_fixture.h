@@ -177,7 +177,7 @@ class GameFixture : public FrameRunner {
   FrameTiming timing;
   YgpPluginHost images{files};
   FontSystem fonts{platform->fonts()};
-  InputManager input{platform->window()};
+  InputManager input{platform->window(), platform->joysticks()};
   KeyBindingTable keys{&input};
   TextInput typing{platform->window()};
   GamePointer pointer{platform->window(), input.mouse, settings};

@@ -108,6 +108,11 @@ class OfflineSystem : public HostSystem {
   std::optional<std::string> clipboard_;
 };
 
+struct NoJoysticks : Joysticks {
+  std::vector<JoystickFacts> connected() override { return {}; }
+  std::optional<JoystickState> read(uint32_t) override { return std::nullopt; }
+};
+
 // A folder for the special folders: the given one, or one that lasts as long as the platform.
 class Home {
  public:
@@ -167,6 +172,7 @@ class Offline : public OfflinePlatform {
   Mixer& mixer() override { return mixer_; }
   Window& window() override { return window_; }
   Dialogs& dialogs() override { return dialogs_; }
+  Joysticks& joysticks() override { return joysticks_; }
   System& system() override { return system_; }
 
   void at(uint32_t time, std::function<void()> work) override {
@@ -234,6 +240,7 @@ class Offline : public OfflinePlatform {
   bool ending_ = false;
 
   const Home home_;
+  NoJoysticks joysticks_;
   OfflineSystem system_;
   const std::unique_ptr<Disk> disk_;
   const std::unique_ptr<Fonts> fonts_;

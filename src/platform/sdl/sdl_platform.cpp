@@ -1,6 +1,7 @@
 #include "platform/host/disk.h"
 #include "platform/platform.h"
 #include "platform/sdl/sdl_dialogs.h"
+#include "platform/sdl/sdl_joysticks.h"
 #include "platform/sdl/sdl_mixer.h"
 #include "platform/sdl/sdl_system.h"
 #include "platform/sdl/video.h"
@@ -17,6 +18,7 @@ class SdlPlatform final : public Platform {
   Mixer& mixer() override { return *mixer_; }
   Window& window() override { return window_; }
   Dialogs& dialogs() override { return dialogs_; }
+  Joysticks& joysticks() override { return joysticks_; }
   System& system() override { return system_; }
 
  private:
@@ -24,6 +26,7 @@ class SdlPlatform final : public Platform {
   const std::unique_ptr<Disk> disk_ = makeHostDisk();
   const std::unique_ptr<Fonts> fonts_ = makeFonts();
   const std::unique_ptr<Mixer> mixer_ = makeSdlMixer();
+  SdlJoysticks joysticks_;
   SdlSystem system_;
   SdlWindow window_{[this] { return fonts_->japaneseFontFiles(); }, [this] { return system_.calledByOtherCopy(); }};
   SdlDialogs dialogs_{window_};

@@ -22,7 +22,6 @@ Game::Game(const GameServices& services)
       fileList(files, blocks),
       effectServices{files, images, fonts, channels, movies, random},
       droppedFiles(world.memory, files.paths()),
-      effectServices{files, images, fonts, channels, random},
       effects(files),
       transitions(files),
       screen(world.handles, display.primitives),
