@@ -16,25 +16,30 @@ struct DesktopCommands : testing::Test {
 };
 
 TEST_F(DesktopCommands, DroppedFilesWaitForTheScript) {
-  DroppedFiles& drops = game.game->droppedFiles;
   const std::string picture = game.make("表.png", "x"), foreign = game.folder.make("caf\u00E9.txt", "menu");
-  EXPECT_EQ(drops.TakeDrop({picture}), -1) << "nobody wants them";
-  game.run("AcceptDroppedFiles(1)");
-  EXPECT_EQ(drops.TakeDrop({picture, foreign}), 0);
-  EXPECT_EQ(drops.TakeDrop({picture}), -1) << "the first ones were not read";
-  EXPECT_EQ(game.run(R"(
-    local file
+  game.add("MAIN", R"(
+    AcceptDroppedFiles(1)
+    yield
     retNvsExp = GetDroppedFile(-1) * 10 + (CompareText(GetDroppedFile(0), "C:\\GAME\\表.png") == 0)
     if GetDroppedFile(2) != 0 { retNvsExp = 0 }
-  )"),
-            21);
+    yield
+    ClearDroppedFiles()
+  )");
+  ASSERT_EQ(game.restart(), 0);
+  DroppedFiles& drops = game.game->droppedFiles;
+  EXPECT_EQ(drops.TakeDrop({picture}), -1) << "nobody wants them";
+  game.game->scripts.Run();
+  EXPECT_EQ(drops.TakeDrop({picture, foreign}), 0);
+  EXPECT_EQ(drops.TakeDrop({picture}), -1) << "the first ones were not read";
+  game.game->scripts.Run();
+  EXPECT_EQ(game.result(), 21);
   // The path of one that code page 932 cannot spell leads to the file all the same.
   const std::string lent(game.world->memory.text(drops.At(1)));
   MemoryBlock file;
   ASSERT_EQ(game.files.LoadFile(lent, heapBlocks(), file), 0) << lent;
   EXPECT_EQ(asText(file.bytes()), "menu");
   EXPECT_TRUE(lent.ends_with(".txt"));
-  game.run("ClearDroppedFiles()");
+  EXPECT_EQ(game.play(), ScriptEngine::kEnded);
   EXPECT_EQ(drops.TakeDrop({picture}), 0);
 }
 

@@ -50,21 +50,22 @@ TEST(DialogCommands, ThePlayerChoosesFilesAndFolders) {
     int32_t code;
   };
   for (const Case& each :
-       {Case{R"(OpenFileDialog("開く", path, name, "SAVE", "絵\t*.txt\t"))", "file 表.txt", "C:\\GAME\\SAVE\\表.txt",
+       {Case{R"(OpenFileDialog("開く", path, name, "SAVE", "絵\t*.txt\t"))", "file 表.txt", R"(C:\\GAME\\SAVE\\表.txt)",
              1},
         {R"(OpenFileDialog("開く", path, name, 0, 0))", "cancel", "", 0},
         {R"(OpenFileDialog("開く", path, 0, 0, 0))", "ok", "old.txt", 0},
         {R"(SaveFileDialog("保存", path, name, "SAVE", "絵\t*.txt\t音\t*.ogg\t", "txt"))", "ok",
-         "C:\\GAME\\SAVE\\old.txt", 2},
-        {R"(SaveFileDialog("保存", path, name, "SAVE", 0, "txt"))", "file new", "C:\\GAME\\SAVE\\new.txt", 1},
-        {R"(FolderDialog("選択", 0, path))", "file SAVE", "C:\\GAME\\SAVE\\", 1},
+         R"(C:\\GAME\\SAVE\\old.txt)", 2},
+        {R"(SaveFileDialog("保存", path, name, "SAVE", 0, "txt"))", "file new", R"(C:\\GAME\\SAVE\\new.txt)", 1},
+        {R"(FolderDialog("選択", 0, path))", "file SAVE", R"(C:\\GAME\\SAVE\\)", 1},
         {R"(FolderDialog("選択", 0, path))", "no", "", 0}}) {
     SCOPED_TRACE(each.call);
     GameFixture game;
     game.make("SAVE/表.txt", "x");
     game.platform->answer(fromUtf8(each.answer));
     EXPECT_EQ(game.run(R"(
-      local path, name
+      local path
+      local name
       path = AllocateMemory(260)
       name = AllocateMemory(260)
       CopyText(path, "old.txt")

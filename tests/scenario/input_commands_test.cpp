@@ -71,7 +71,7 @@ TEST_F(InputCommandTest, KeysArePressedForOneFrame) {
   EXPECT_EQ(value("IsDecideDown() and IsKeyDown(28)"), 1);
   EXPECT_EQ(value("BindAction(5, 0, 28) == 0 and IsCancelDown() and UnbindAction(4, -1, 0) == 0"), 1);
   EXPECT_EQ(value("IsDecideDown()"), 0);
-  EXPECT_EQ(value("BindAction(5, 2, 0)"), 2);
+  EXPECT_EQ(value("BindAction(5, 3, 0)"), 2);
   EXPECT_EQ(value("GetJoystickButtonCount() + IsJoystickButtonDown(0)"), 0);
 }
 
