@@ -10,6 +10,7 @@
 
 #include "display/images/graphics_library.h"
 #include "film/movie_maker.h"
+#include "gamekit/pack.h"
 #include "objects/compositor/canvas_objects.h"
 #include "objects/compositor/film_canvas_movie.h"
 #include "resources/game_folder.h"
@@ -41,6 +42,9 @@ class Cinema {
                                                 .bitRate = 8'000'000,
                                                 .textured = true});
     game.make("OP.MPG", movie);
+    const std::vector<gamekit::PackEntry> entries = {{"ED.MPG", {movie.begin(), movie.end()}}};
+    game.make("FILMS.YRC", std::string(asText(gamekit::packArchive("FILMS.YRC", entries, {}))));
+    game.files.MountArchive("FILMS.YRC", 1, {});
     game.platform->window().open({.client = {kWidth, kHeight}});
     game.platform->window().setPictureSize({kWidth, kHeight});
     screen.Create(kWidth, kHeight, 32, kWithOverlay);
@@ -131,19 +135,21 @@ void OpenAndClose(benchmark::State& state) {
   Cinema cinema;
   FilmCanvasMovie movie(cinema.movies);
   const auto now = [] { return milliseconds(CLOCK_MONOTONIC); };
-  std::vector<double> opening, closing;
+  std::vector<double> opening[2], closing;
   for (auto _ : state) {
+    const size_t archived = closing.size() % 2;
     double start = now();
-    movie.Open("OP.MPG", 0, 0);
-    opening.push_back(now() - start);
+    movie.Open(archived ? "ED.MPG" : "OP.MPG", 0, 0);
+    opening[archived].push_back(now() - start);
     movie.Play();
-    sleepFor(static_cast<uint32_t>(opening.size() * 7 % 100));
+    sleepFor(static_cast<uint32_t>(closing.size() * 7 % 100));
     start = now();
     movie.Reset();
     closing.push_back(now() - start);
   }
-  state.counters["first_open_ms"] = opening.front();
-  state.counters["open_ms"] = *std::min_element(opening.begin(), opening.end());
+  state.counters["first_open_ms"] = opening[0].front();
+  state.counters["open_ms"] = *std::min_element(opening[0].begin(), opening[0].end());
+  state.counters["open_archived_ms"] = *std::min_element(opening[1].begin(), opening[1].end());
   std::sort(closing.begin(), closing.end());
   state.counters["close_median_ms"] = closing[closing.size() / 2];
   state.counters["close_worst_ms"] = closing.back();

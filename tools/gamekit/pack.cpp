@@ -91,7 +91,8 @@ Bytes storedForm(ByteView data, const PackOptions& options, uint32_t key, bool& 
   if (options.firstWords) scrambleFirstWords(plain, key);
   if (options.scramble) scrambleBytes(plain);
   std::optional<Bytes> small = options.compress ? lzssPack(plain) : std::nullopt;
-  packed = small.has_value();
+  // Movies and music hardly get smaller; as they are, the game reads them piece by piece.
+  packed = small && small->size() < plain.size() - plain.size() / 16;
   return packed ? std::move(*small) : plain;
 }
 

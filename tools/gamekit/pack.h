@@ -18,7 +18,7 @@ struct PackOptions {
   bool units = false;       // positions in units of 2048 bytes, for archives above 4 GiB
   bool scramble = false;    // hides the entries' bytes
   bool firstWords = false;  // hides their first 256 bytes
-  bool compress = true;     // entries that get smaller
+  bool compress = true;     // entries that get clearly smaller
   bool shareStart = false;  // keeps the bytes with which all entries begin only once
   uint32_t key1 = 0, key2 = 0;
 };
