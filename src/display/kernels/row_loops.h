@@ -9,7 +9,8 @@
 
 // Builds a function twice, for the base processor and for AVX2, with everything that it calls inlined; the program
 // picks one at start. Sanitizers are not ready yet when that happens, so their builds have the base version only.
-#if defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__)
+#if defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__) && \
+    !defined(__SANITIZE_THREAD__)
 #define KERNEL __attribute__((target_clones("avx2", "default"), flatten))
 #else
 #define KERNEL
