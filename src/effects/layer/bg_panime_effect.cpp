@@ -45,6 +45,7 @@ int BgPanimeEffect::Start(StageCanvas* page, const Args& args) {
   stage.ReleaseBackgroundCopy();  // an image that was zoomed moves as it is
   if (fills_ && !background_.TakeCopy()) return 5;
   if (composed_) {
+    hidden_ = &stage;
     stage.hideMain = true;
     stage.hideSecond = stage.hideSecond || hidesSecond_;
     if (!fills_) stage.SetBackgroundImage(composed_.get(), 0, 0, true);
@@ -64,11 +65,15 @@ void BgPanimeEffect::show(Point at) {
   }
 }
 
+// Something else is shown by now.
+bool BgPanimeEffect::lost() const {
+  if (composed_ && hidden_ != background_.stage()) return true;
+  if (fills_) return !background_.copy();
+  return composed_ ? background_.image() != composed_.get() : !background_.unchanged();
+}
+
 bool BgPanimeEffect::Update(uint32_t now) {
-  const bool lost = fills_      ? !background_.copy()
-                    : composed_ ? background_.image() != composed_.get()
-                                : !background_.unchanged();
-  const std::optional<PathWalk::Place> place = lost ? std::nullopt : way_.Advance(now, [](const PathKey&) {});
+  const std::optional<PathWalk::Place> place = lost() ? std::nullopt : way_.Advance(now, [](const PathKey&) {});
   if (place) {
     show(way_.At(*place));
   } else {
@@ -78,16 +83,17 @@ bool BgPanimeEffect::Update(uint32_t now) {
 }
 
 void BgPanimeEffect::Finish() {
+  if (hidden_) {
+    hidden_->hideMain = false;
+    if (hidesSecond_) hidden_->hideSecond = false;
+    hidden_->InvalidateAll();
+  }
+  hidden_.reset();
   DrawStage* stage = background_.stage();
   if (!stage) return;
   if (fills_) background_.ReturnCopy();
-  if (composed_) {
-    stage->hideMain = false;
-    if (hidesSecond_) stage->hideSecond = false;
-    if (background_.image() == composed_.get()) background_.ShowFirst(origin_);
-    composed_.reset();
-    stage->InvalidateAll();
-  }
+  if (composed_ && background_.image() == composed_.get()) background_.ShowFirst(origin_);
+  composed_.reset();
   const PathKey* end = way_.path.lastPoint();
   if (end && background_.unchanged()) scrollTo(*stage, {end->x, end->y});
 }

@@ -26,11 +26,13 @@ class BgPanimeEffect : public LayerEffect {
   static int32_t ApplyNow(const Args& args);
 
  private:
+  bool lost() const;
   void show(Point at);
 
   EffectBackground background_;
   PathWalk way_;
   std::unique_ptr<DibSurface> composed_;  // null: the background's own image moves
+  Weak<DrawStage> hidden_;                // whose sprites are part of that picture
   bool fills_ = false, hidesSecond_ = false;
   Point origin_;  // where the composed picture stands still
 };
