@@ -43,6 +43,7 @@ constexpr PictureItem kPictures[] = {
     {"CG/TAG_PICTURES", tagPictures},
     {"CG/TAG_SETTINGS", tagSettings},
     {"CG/TAG_END", tagEnd},
+    {"CG/BACK", tagBack},
     {"CG/BG_TRAIN", trainInRain},
     {"CG/COAST_SEA", coastInRain},
     {"CG/COAST_FAR", hillsInRain},
@@ -65,6 +66,24 @@ constexpr PictureItem kPictures[] = {
     {"CG/STEAM", steam, {286, 206}},
     {"CG/FIRE", fireLight, {39, 290}},
     {"CG/BG_SEAT", carriage},
+    {"CG/BG_BRIDGE", bridge},
+    {"CG/FLIGHT", flyingUmbrella, {394, 180}},
+    {"CG/WALL", plainWall},
+    {"CG/NAILS", umbrellaWall},
+    {"CG/LENT_1", lent<1>},
+    {"CG/LENT_2", lent<2>},
+    {"CG/LENT_3", lent<3>},
+    {"CG/LENT_4", lent<4>},
+    {"CG/LENT_5", lent<5>},
+    {"CG/LENT_6", lent<6>},
+    {"CG/LENT_7", lent<7>},
+    {"CG/LENT_8", lent<8>},
+    {"CG/LENT_9", lent<9>},
+    {"CG/LENT_10", lent<10>},
+    {"CG/RIBBON", ribbon},
+    {"CG/SLIP", slip},
+    {"CG/PRINT", photograph},
+    {"CG/PRINT_BACK", photographBack},
     {"CG/BG_RAIN", platformInRain},
     {"CG/BG_ROOM", waitingRoom},
     {"CG/BG_LONGAGO", platformLongAgo},
@@ -104,9 +123,9 @@ struct EffectItem {
   Sound (*make)();
 };
 constexpr EffectItem kEffects[] = {
-    {"RAIN", rainOutside}, {"ROOF", rainOnRoof},    {"TRAIN", trainRunning}, {"SURF", surf},
-    {"HORN", trainHorn},   {"BELL", departureBell}, {"DOOR", slidingDoor},   {"SWITCH", lampSwitch},
-    {"KETTLE", kettle},    {"KNOCK", knockOnWood},  {"PAPER", paper},
+    {"RAIN", rainOutside},  {"ROOF", rainOnRoof}, {"TRAIN", trainRunning}, {"SURF", surf},
+    {"WIND", wind},         {"HORN", trainHorn},  {"BELL", departureBell}, {"DOOR", slidingDoor},
+    {"SWITCH", lampSwitch}, {"KETTLE", kettle},   {"KNOCK", knockOnWood},  {"PAPER", paper},
 };
 
 void savePng(const std::string& path, const gamekit::Picture& picture) {

@@ -17,8 +17,8 @@ namespace vn {
 
 class DemoPlayer {
  public:
-  // The tags of the title, and the umbrellas on the wall, by the numbers of their scripts.
-  static constexpr int32_t kBegin = 1, kEnd = 5;
+  // The tags of the title, and what leads on from the wall of umbrellas, by the numbers in their scripts.
+  static constexpr int32_t kBegin = 101, kEnd = 105, kUmbrellas = 200, kSeventh = 207;
 
   // `folder` has the game in "game". From the start of the program until it ends or `act` answers false.
   int play(const std::string& folder, uint32_t longest, std::function<bool()> act) {
@@ -75,7 +75,7 @@ class DemoPlayer {
   void pointAt(const UiObject& control) {
     point({control.GetX() + control.GetWidth() / 2, control.GetY() + control.GetHeight() / 2});
   }
-  bool atTitle() { return !scene() && control(kBegin) && control(kEnd); }
+  bool atTitle() { return control(kBegin); }
 
   std::unique_ptr<OfflinePlatform> platform;
   GameApp* app = nullptr;

@@ -45,6 +45,7 @@ class DemoReader {
  private:
   void act() {
     if (player_.atTitle()) return pressTag();
+    if (player_.control(DemoPlayer::kSeventh)) return askForStory();
     NvsScene* scene = player_.scene();
     if (!scene) return;
     calm_ = 0;
@@ -60,6 +61,15 @@ class DemoReader {
     player_.click();
   }
 
+  // The second umbrella's, and then he goes on.
+  void askForStory() {
+    constexpr int kFadedIn = 6;
+    if (++calm_ < kFadedIn) return;
+    if (calm_ > kFadedIn) return player_.click();
+    const bool heard = std::exchange(heard_, true);
+    player_.pointAt(*player_.control(heard ? DemoPlayer::kSeventh : DemoPlayer::kUmbrellas + 2));
+  }
+
   // Once it has faded in: the first one at first, and at the end the last one.
   void pressTag() {
     constexpr int kFadedIn = 8;
@@ -71,7 +81,7 @@ class DemoReader {
 
   DemoPlayer player_;
   int calm_ = 0;
-  bool pointed_ = false, begun_ = false;
+  bool pointed_ = false, begun_ = false, heard_ = false;
 };
 
 }  // namespace vn

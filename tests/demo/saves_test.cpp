@@ -71,6 +71,11 @@ TEST(DemoSaves, LeadBackToWhatWasSeenAndHeard) {
         if (++calm > 8) reader.click();
         return true;
       }
+      if (const UiObject* nail = reader.control(DemoPlayer::kSeventh)) {
+        reader.pointAt(*nail);
+        reader.click();
+        return true;
+      }
       const std::string text = reader.text();
       if (text.empty()) return true;
       if (text != std::exchange(last, text)) {
@@ -119,6 +124,10 @@ TEST(DemoSaves, LeadBackToWhatWasSeenAndHeard) {
       return true;
     }
     if (!reader.scene()) return true;
+    if (const UiObject* nail = reader.control(DemoPlayer::kSeventh)) {
+      reader.pointAt(*nail);
+      reader.click();
+    }
     if (++steps == 12) {
       if (slot == saved.size() || saved[slot] + 1 >= story.size() || wrong > 3) return false;
       std::filesystem::copy_file(saves + "DATA00" + (slot < 10 ? "0" : "") + std::to_string(slot) + ".SAV",

@@ -113,6 +113,22 @@ Sound trainRunning() {
   return sound;
 }
 
+// Gusts over the water.
+Sound wind() {
+  constexpr double kLong = 10;
+  Hiss left(61), right(62);
+  Filter low[] = {{Filter::kBand, 300, 0.6}, {Filter::kBand, 300, 0.6}},
+         high[] = {{Filter::kBand, 760, 2.2}, {Filter::kBand, 820, 2.2}};
+  Sound sound = make(kLong, [&](double now) {
+    const double gust = 0.35 + noise(now / 1.3, 2, 63), whistle = gust * gust * noise(now / 0.9, 3, 64);
+    const double l = left(), r = right();
+    return Ears{gust * low[0](l) + 0.7 * whistle * high[0](l), gust * low[1](r) + 0.7 * whistle * high[1](r)};
+  });
+  sound = closed(sound, 1);
+  level(sound, 0.2);
+  return sound;
+}
+
 Sound surf() {
   Hiss left(51), right(52);
   Filter deep[] = {{Filter::kLow, 420}, {Filter::kLow, 420}},

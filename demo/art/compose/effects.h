@@ -11,6 +11,7 @@ namespace vn::demo {
 Sound rainOutside();
 Sound rainOnRoof();
 Sound trainRunning();
+Sound wind();
 Sound surf();
 
 Sound trainHorn();

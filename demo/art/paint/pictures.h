@@ -21,12 +21,25 @@ Canvas titleFront();
 Canvas farRain();
 Canvas nearRain();
 
+// What is told in the waiting room, and its wall from near by (memories.cpp).
+Canvas bridge();
+Canvas flyingUmbrella();
+Canvas umbrellaWall();
+template <int number>
+Canvas lent();  // the umbrellas 1 to 10 on it
+Canvas ribbon();
+Canvas slip();
+Canvas photograph();
+Canvas photographBack();
+Canvas plainWall();
+
 // The title's menu (tags.cpp).
 Canvas tagBegin();
 Canvas tagGoOn();
 Canvas tagPictures();
 Canvas tagSettings();
 Canvas tagEnd();
+Canvas tagBack();  // of the other screens
 
 // The line along the coast, and the sea at night (coast.cpp).
 Canvas trainInRain();

@@ -6,7 +6,7 @@
 #include "letters.h"
 #include "paper.h"
 #include "pictures.h"
-#include "umbrellas.h"
+#include "station.h"
 
 namespace vn::demo {
 

@@ -6,7 +6,7 @@
 #include "letters.h"
 #include "paper.h"
 #include "pictures.h"
-#include "umbrellas.h"
+#include "station.h"
 
 namespace vn::demo {
 
@@ -48,29 +48,6 @@ void paintDrops(Canvas& canvas, double x, double y, double width, double height,
     put(ellipse(dx - size * 0.3, dy - size * 0.4, size * 0.35), rgb(0xFFFFFF), 0.6);
     if (size > 2.5) put(stroke({{dx, dy, size}, {dx + random(-2, 2), dy - random(20, 70), 0.3}}), rgb(0x9CC0D4), 0.2);
   }
-}
-
-void paintWall(Canvas& canvas) {
-  canvas.fillAll(fibres(downwards(0, 720, {{0, rgb(0x3E2A22)}, {0.5, rgb(0x6A4A34)}, {1, rgb(0x4A3226)}}), 0.1, 8));
-  Random random(12);
-  for (uint32_t plank = 0; plank < 18; ++plank) {
-    const double x = plank * 74.0 - 20;
-    lay(canvas, box(x, -10, 73, 740),
-        downwards(0, 720,
-                  {{0, mix(rgb(0x4A3226), rgb(0x2E1E1A), random(0, 0.6))},
-                   {0.45, mix(rgb(0x80583C), rgb(0x6A4830), random(0, 1))},
-                   {1, rgb(0x583C2C)}}),
-        {.shadow = 2,
-         .shadowStrength = 0.4,
-         .shadowAt = {1, 0},
-         .rough = 0.5,
-         .fibre = 0.12,
-         .rim = 0,
-         .seed = 20 + plank});
-  }
-  lay(canvas, box(-10, 566, 1300, 170), downwards(566, 720, {{0, rgb(0x4A3A34)}, {1, rgb(0x2A2022)}}),
-      {.shadow = 8, .shadowAt = {0, -4}});
-  lay(canvas, box(-10, 548, 1300, 22), rgb(0x3A2820), {.shadow = 5, .rim = 0.2});
 }
 
 void paintWindow(Canvas& canvas, Panes panes, Canvas* front) {

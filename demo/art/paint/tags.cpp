@@ -42,6 +42,24 @@ Canvas paintMenuTag(std::u32string_view letters) {
 
 }  // namespace
 
+// It lies on its side; two looks.
+Canvas tagBack() {
+  constexpr int kCell = 168, kTall = 66;
+  Canvas canvas(2 * kCell, kTall);
+  for (int cell = 0; cell < 2; ++cell) {
+    const double x = cell * kCell + kCell / 2.0;
+    Group tag(canvas, {0, 0}, cell ? -1.6 : 0, 1, {x, 31});
+    if (cell) canvas.fill(Mask(box(x - 68, 10, 136, 42, 6)).blurred(6), rgb(0xFFB45E), 0.5);
+    tag.lay(box(-70, -22, 140, 44, 3),
+            across({-70, -22}, {70, 22},
+                   {{0, cell ? rgb(0xFFE2AC) : rgb(0xD8B680)}, {1, cell ? rgb(0xDDA965) : rgb(0x9A7446)}}),
+            {.shadow = 6, .shadowStrength = 0.5, .shadowAt = {2, 4}, .rough = 0.5, .fibre = 0.16, .rim = 0.35});
+    tag.draw(ellipse(-58, 0, 3.6), rgb(0x3A2418));
+    tag.draw(write(U"もどる", {-43, -15}, 30, 3.3), rgb(0x2A1A14), 0.92);
+  }
+  return canvas;
+}
+
 Canvas tagBegin() { return paintMenuTag(U"はじめから"); }
 Canvas tagGoOn() { return paintMenuTag(U"つづきから"); }
 Canvas tagPictures() { return paintMenuTag(U"思い出"); }

@@ -1,8 +1,9 @@
-#include "umbrellas.h"
+#include "station.h"
 
 #include <algorithm>
 #include <cmath>
 
+#include "../noise.h"
 #include "letters.h"
 
 namespace vn::demo {
@@ -72,6 +73,30 @@ void paintTag(Canvas& canvas, Vec at, double width, double height, std::u32strin
       write(letters, {at.x + (width - size) / 2, at.y + (height - size * static_cast<double>(letters.size())) / 2},
             size, thickness, true),
       rgb(0x2A1A14), 0.9);
+}
+
+void paintWall(Canvas& canvas, bool floor) {
+  canvas.fillAll(fibres(downwards(0, 720, {{0, rgb(0x3E2A22)}, {0.5, rgb(0x6A4A34)}, {1, rgb(0x4A3226)}}), 0.1, 8));
+  Random random(12);
+  for (uint32_t plank = 0; plank < 18; ++plank) {
+    const double x = plank * 74.0 - 20;
+    lay(canvas, box(x, -10, 73, 740),
+        downwards(0, 720,
+                  {{0, mix(rgb(0x4A3226), rgb(0x2E1E1A), random(0, 0.6))},
+                   {0.45, mix(rgb(0x80583C), rgb(0x6A4830), random(0, 1))},
+                   {1, rgb(0x583C2C)}}),
+        {.shadow = 2,
+         .shadowStrength = 0.4,
+         .shadowAt = {1, 0},
+         .rough = 0.5,
+         .fibre = 0.12,
+         .rim = 0,
+         .seed = 20 + plank});
+  }
+  if (!floor) return;
+  lay(canvas, box(-10, 566, 1300, 170), downwards(566, 720, {{0, rgb(0x4A3A34)}, {1, rgb(0x2A2022)}}),
+      {.shadow = 8, .shadowAt = {0, -4}});
+  lay(canvas, box(-10, 548, 1300, 22), rgb(0x3A2820), {.shadow = 5, .rim = 0.2});
 }
 
 }  // namespace vn::demo

@@ -1,4 +1,4 @@
-// The umbrellas that the station lends, and the tags with their numbers.
+// What several pictures of the station share: the umbrellas that it lends, the tags with their numbers, its wall.
 #pragma once
 
 #include <string_view>
@@ -19,5 +19,8 @@ void paintFolded(Canvas& canvas, Vec at, double size, const Lent& umbrella, doub
 void paintOpen(Group& umbrella, Color light);
 void paintTag(Canvas& canvas, Vec at, double width, double height, std::u32string_view letters, double size,
               double thickness);
+
+// The planks of the waiting room, with or without the floor below them.
+void paintWall(Canvas& canvas, bool floor = true);
 
 }  // namespace vn::demo
