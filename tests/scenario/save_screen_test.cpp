@@ -56,6 +56,15 @@ TEST_F(SaveScreen, SavesAndLoads) {
   EXPECT_EQ(first + kept + second, "はじめはじめつぎ");
 }
 
+TEST_F(SaveScreen, TheSettingsAreMoved) {
+  constexpr Point kSettings{1003, 697}, kMusic{560, 342}, kBack{1150, 680};
+  const uint32_t before = game.settings.config.musicVolume;
+  click(kSettings).click(kMusic).click(kBack).click(kText);
+  EXPECT_EQ(play(), "あ\nい\n") << game.log;
+  EXPECT_LT(game.settings.config.musicVolume, before);
+  EXPECT_GT(game.settings.config.musicVolume, 0u);
+}
+
 // Whoever leaves for the title from there finds no buttons left.
 TEST_F(SaveScreen, LeavesNothingBehindWhenItIsCutOff) {
   size_t before = 0, open = 0, after = 0;

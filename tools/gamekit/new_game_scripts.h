@@ -138,8 +138,82 @@ function draw() {
 }
 )";
 
-inline constexpr char kSettingsScreen[] = R"(// The player's settings. The scene's button opens them.
-InvokeMenuCommand(0, 1)
+inline constexpr char kSettingsScreen[] = R"(// The player's settings. The scene's button opens them; the window's menu has more.
+
+const ROWS = 5
+const CLOSE = 200
+const SETTINGS = 2  // owner of whatever goes with this screen
+
+SetObjectOwner(SETTINGS)
+SetControlSetting(SETTINGS)
+local behind = GetScreenImage()
+local screen = CreateOverlayCanvas(1280, 720, 32, 2)
+local paper = CreateSurface(1280, 720, 32)
+local large = CreateGlyphFont("ＭＳ ゴシック", 32)
+local font = CreateGlyphFont("ＭＳ ゴシック", 24)
+local bars[5]
+local chosen = -1
+local i = 0
+
+SaveControls()
+SetControlCanvas(screen)
+ComposeStageInto(behind, paper, 0, 0, 0)
+FillColor(paper, 0, 0, 0, 170)
+DrawText(paper, 40, 30, "設定", large)
+DrawText(paper, 1127, 664, "もどる", large)
+row(0, "文字の速さ", 100, 100 - GetAppConfig(1, 1))
+row(1, "自動でめくるまで", 100, GetAppConfig(1, 7) / 50)
+row(2, "音楽", 256, GetAppConfig(3, 5))
+row(3, "効果音", 256, GetAppConfig(3, 6))
+row(4, "声", 256, GetAppConfig(3, 8))
+add(CreatePushButton(1110, 660, 130, 40, 0x00FFFFFF, 0x30FFFFFF, 0x50FFFFFF, 0), CLOSE)
+SetStageBackgroundImage(screen, paper, 0, 0, 1)
+SetScreenImage(screen)
+
+while chosen != CLOSE {
+  yield
+  ProcessControlInput()
+  chosen = GetControlEvent()
+  if IsCancelPressed() or IsRightClicked() { chosen = CLOSE }
+  if chosen >= 0 and chosen < ROWS { set(chosen, GetDisplayObjectState(bars[chosen])) }
+}
+SetScreenImage(behind)
+RestoreControls()
+SetControlCanvas(behind)
+DeleteGraphicObjectsByOwner(SETTINGS, 0)
+DestroyObjectsByOwner(SETTINGS, 1)
+DestroyFont(&large)
+DestroyFont(&font)
+SetObjectOwner(0)
+SetControlSetting(0)
+
+function add(control, id) {
+  SetControlId(control, id)
+  AddControl(control, -1)
+}
+function row(i, name, most, value) {
+  DrawText(paper, 240, 150 + i * 90, name, font)
+  bars[i] = CreateSurfaceImageWidget(540, 152 + i * 90, 0)
+  SetImageWidgetContent(bars[i], 460, most + 1, 1, value, 0, 30)
+  add(bars[i], i)
+}
+function set(i, value) {
+  if i == 0 { SetAppConfig(1, 1, 100 - value) }  // milliseconds a character
+  if i == 1 { SetAppConfig(1, 7, value * 50) }
+  if i == 2 {
+    SetAppConfig(3, 5, value)
+    SetBgmVolume(-1, value)
+  }
+  if i == 3 {
+    SetAppConfig(3, 6, value)
+    SetSoundSetting(3, 0, value)
+    SetSoundKindLevel(value, 0, 1)
+  }
+  if i == 4 {
+    SetAppConfig(3, 8, value)
+    SetSoundSetting(4, 2, value)
+  }
+}
 )";
 
 inline constexpr char kFirstScene[] =
