@@ -29,6 +29,7 @@ GameServices GameApp::services() {
           .display = display,
           .timing = timing,
           .images = images,
+          .spiPlugins = spiPlugins,
           .fonts = fonts,
           .input = input,
           .keys = keys,

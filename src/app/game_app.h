@@ -25,7 +25,7 @@
 #include "app/start_log.h"
 #include "app/window_shell.h"
 #include "display/images/graphics_library.h"
-#include "display/images/ygp_plugin_host.h"
+#include "display/images/spi_plugin_host.h"
 #include "display/screen/display.h"
 #include "framework/frame_timing.h"
 #include "framework/game_pointer.h"
@@ -72,6 +72,7 @@ class GameApp {
   SoundSystem sound{platform.mixer(), files};
   FilmLibraries movies{platform, files, sound};
   YgpPluginHost images{files};
+  SpiPluginHost spiPlugins{files, images};
   FontSystem fonts{platform.fonts()};
   TaskList passTasks, frameTasks;
   std::unique_ptr<GraphicsLibraryBinding> graphicsLibrary;

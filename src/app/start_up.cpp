@@ -33,6 +33,7 @@ void registerDecoders(GameApp& app) {
   registerYrcDecoder(app.files);
   app.files.ScanYadFolder(kPluginFolder);
   app.sound.decoders.ScanFolder(kPluginFolder);
+  app.spiPlugins.ScanFolder(kPluginFolder);
 }
 
 // Look-up order: the highest patch first, "PATCH.YRC" and "SCRIPT.YRC" last. The highest ones exist only with those
@@ -171,9 +172,9 @@ void startDevices(GameApp& app) {
 }  // namespace
 
 StartResult StartProgram(GameApp& app, const std::vector<std::string>& arguments) {
-  registerDecoders(app);
   if (const std::string folder = gameFolder(app.platform.disk(), arguments); !folder.empty())
     app.files.paths().InitBaseDirectory(folder);
+  registerDecoders(app);
   mountArchives(app.files);
   if (!app.store.ReadGameFiles() || !app.store.FindPlayerFiles()) return kNoSettings;
   if (!lockSingleCopy(app)) return kOtherCopyRuns;

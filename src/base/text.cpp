@@ -16,7 +16,7 @@ constexpr CaseRange kCaseRanges[] = {
     {0x83BF, 0x83D6, 0x839F},  // Greek
     {0x8470, 0x847E, 0x8440},  // Cyrillic, before and after the trail byte 0x7F, which is never used
     {0x8480, 0x8491, 0x844F}, {0xEEEF, 0xEEF8, 0x8754},  // small and capital Roman numerals
-    {0xFA40, 0xFA49, 0x8754},
+    {0xFA40, 0xFA49, 0x8754}, {0xFA4A, 0xFA53, 0x8754},  // the capitals once more
 };
 
 uint16_t upperCode(uint16_t code) {

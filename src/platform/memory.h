@@ -1,5 +1,5 @@
-// Memory beyond the heap: a range of address space that is committed piece by piece, machine code that the program makes,
-// and blocks as large as pictures.
+// Memory beyond the heap: a range of address space that is committed piece by piece, machine code that the program
+// makes, and blocks as large as pictures.
 #pragma once
 
 #include <cstddef>
@@ -48,6 +48,9 @@ class ExecutableMemory {
 constexpr size_t kLargeBlock = 1 << 20;
 uint8_t* takeLargeBlock(size_t size);  // zero-filled; null when memory is short
 void giveLargeBlock(uint8_t* block, size_t size);
+
+// Bytes of a block from malloc, at least as many as were asked for.
+size_t heapBlockSize(void* block);
 
 // Makes the heap the same: in huge pages, and keeping what is freed. Once, at the program's start.
 void prepareHeap();

@@ -19,14 +19,15 @@ enum EYadErrorCode : int32_t {
   kYadNotStreamable = -3,  // the entry is packed or empty: read it whole
   kYadNoOperation = -2,    // the reader does not offer this
   kYadOk = 0,
-  kYadBadFormat = 1,    // no decoder accepts the file
+  kYadBadFormat = 1,    // no decoder accepts the file, or a plug-in failed
   kYadEmpty = 2,        // the entry has no data
   kYadNotFound = 3,     // or it cannot be opened
   kYadBadArgument = 5,  // no such path, unknown option
   kYadSeekFailed = 6,
   kYadReadFailed = 7,
-  kYadNoMemory = 8,  // also for an empty file on disk
-  kYadNoSize = 10,   // or more than 4 GiB
+  kYadNoMemory = 8,   // also for an empty file on disk
+  kYadNoSize = 10,    // or more than 4 GiB
+  kYadSameName = 10,  // two entries of an archive
   kYadUnpackFailed = 12,
   kYadOther = 14,
 };

@@ -1,6 +1,9 @@
 #include "resources/memory_block.h"
 
+#include <cstdlib>
 #include <new>
+
+#include "platform/memory.h"
 
 namespace vn {
 
@@ -11,6 +14,12 @@ BlockAllocator& heapBlocks() {
   };
   static Heap heap;
   return heap;
+}
+
+ForeignBlock::~ForeignBlock() { std::free(data_); }
+
+std::span<const uint8_t> ForeignBlock::bytes() const {
+  return {static_cast<const uint8_t*>(data_), data_ ? heapBlockSize(data_) : 0};
 }
 
 }  // namespace vn

@@ -55,4 +55,17 @@ class MemoryBlock {
   uint32_t size_ = 0;
 };
 
+// A block that a library took from malloc and handed over.
+class ForeignBlock {
+ public:
+  explicit ForeignBlock(void* data) : data_(data) {}
+  ForeignBlock(const ForeignBlock&) = delete;
+  ~ForeignBlock();
+  // All that may be read: what the library asked malloc for, and sometimes a little more.
+  std::span<const uint8_t> bytes() const;
+
+ private:
+  void* data_;
+};
+
 }  // namespace vn

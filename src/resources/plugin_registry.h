@@ -7,6 +7,7 @@
 #pragma once
 
 #include <algorithm>
+#include <exception>
 #include <functional>
 #include <memory>
 #include <string>
@@ -14,6 +15,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "platform/log.h"
 #include "platform/system.h"
 #include "resources/paths.h"
 #include "words/args.h"
@@ -22,7 +24,7 @@ namespace vn {
 
 class FileSystem;
 
-constexpr char kPluginFolder[] = "plugin";  // beside the program
+constexpr char kPluginFolder[] = "plugin";  // in the game's folder
 
 // Finds and opens the libraries of one extension. Scripts may name them too, so only those in the plug-in folder count.
 class PluginLibraries {
@@ -63,6 +65,19 @@ class PluginRegistry : public PluginLibraries {
  protected:
   std::vector<std::unique_ptr<Record>> records_;
 };
+
+// Runs what plug-ins and decoders do with data from outside. Whatever they throw is a failure like others.
+template <class Work>
+int callPlugin(int failure, Work work) {
+  try {
+    return work();
+  } catch (const std::exception& error) {
+    logWarning(std::string("a plug-in or decoder failed: ") + error.what());
+  } catch (...) {
+    logWarning("a plug-in or decoder failed");
+  }
+  return failure;
+}
 
 // Private options of a loader or decoder: the kind of option, then its values.
 using AssistFunc = std::function<int32_t(const Args&)>;

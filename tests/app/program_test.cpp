@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "app/program_fixture.h"
+#include "platform/log.h"
 
 namespace vn {
 namespace {
@@ -23,6 +24,15 @@ TEST_F(ProgramTest, TheSmallestGameRunsUntilItIsClosed) {
   EXPECT_EQ(program.events, "『New game』\nを終了しますか？ [yes]\n");
   EXPECT_EQ(program.textOf("game/USER.CFG").size(), 111u);
   EXPECT_EQ(program.textOf("game/SAVEDATA/APP_CFG.DAT").size(), 200u);
+}
+
+TEST_F(ProgramTest, PluginsLieInTheGamesFolder) {
+  program.spoil = [&] { program.folder.make("game/plugin/OLD.SPI", "MZ: a library of another system"); };
+  std::string log;
+  LogListener listener([&](Level, const std::string& line) { log += line; });
+  program.endAt(100);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_THAT(log, HasSubstr("C:\\GAME\\plugin\\OLD.SPI"));
 }
 
 // What is broken in the game, what the player reads, and the exit code.

@@ -109,8 +109,9 @@ TEST_F(EffectCommands, ScriptsMindTheCacheOfPictures) {
     retNvsExp = retNvsExp * 10 + ReleaseCachedImage("some.bmp")
     retNvsExp = retNvsExp * 10 + LoadImagePlugin("some.ygp") + ScanImagePlugins("plugin")
     retNvsExp = retNvsExp * 10 - CallImagePluginAssist(99, 1)
+    retNvsExp = retNvsExp * 10 + LoadSpiPlugin("some.spi") + ScanSpiPlugins("plugin")
   )"),
-            12012);
+            120121);
   EXPECT_EQ(game.images.cache().count(), 1u);
   game.run("SetImageCacheLimit(-2)");  // as the settings have it: by the machine's memory
   EXPECT_TRUE(game.images.cache().on());

@@ -7,7 +7,7 @@
 #include <memory>
 #include <string>
 
-#include "display/images/ygp_plugin_host.h"
+#include "display/images/spi_plugin_host.h"
 #include "display/screen/display.h"
 #include "framework/frame_runner.h"
 #include "framework/frame_timing.h"
@@ -121,6 +121,7 @@ class GameFixture : public FrameRunner {
             .display = display,
             .timing = timing,
             .images = images,
+            .spiPlugins = spiPlugins,
             .fonts = fonts,
             .input = input,
             .keys = keys,
@@ -176,6 +177,7 @@ class GameFixture : public FrameRunner {
   Display display;
   FrameTiming timing;
   YgpPluginHost images{files};
+  SpiPluginHost spiPlugins{files, images};
   FontSystem fonts{platform->fonts()};
   InputManager input{platform->window(), platform->joysticks()};
   KeyBindingTable keys{&input};

@@ -77,7 +77,7 @@ Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folde
   GetArchiveEntryCount(id), GetArchiveEntryName(id, entry), CallArchiveReaderOption(id, ...)
   GetArchiveEntryInfo(id, entry, [&stored], [&size], [&time], [&kind], [&attribute])
   LoadArchivePlugin(path), ScanArchivePlugins(folder), UnloadArchivePlugins(type), CallArchivePluginAssist(type, ...)
-  LoadSusiePlugin(path), ScanSusiePlugins(folder)
+  LoadSpiPlugin(path), ScanSpiPlugins(folder): for archives or pictures, by another interface
   RemoveLastPathComponent(path), SplitFileName(path, name), GetFileNamePart(path, name)
   GetFileExtension(path, extension), RemoveFileExtension(path, extension)
   CreateFileObject(), DeleteFileObject(&file), DeleteAllFileObjects(): what the next ones take as `file`

@@ -17,22 +17,18 @@ constexpr size_t kFileHeaderSize = 14, kHeadersSize = kFileHeaderSize + sizeof(D
 
 constexpr size_t paddedRow(int64_t width, int bits) { return static_cast<size_t>((width * bits + 31) / 32 * 4); }
 
-struct BitmapFile {
+struct Bitmap {
   DibHeader header;
   std::vector<uint32_t> palette;
   uint32_t red = 0, green = 0, blue = 0;  // masks of the channels, with bit fields
   ByteView pixels;
-  size_t rowSize = 0;  // in the file, of pictures that are not run-length packed
+  size_t rowSize = 0;  // of pixels that are not run-length packed
 };
 
-int readHeaders(ByteView data, BitmapFile& file) {
-  if (data.empty()) return kYgpInvalid;
-  ByteReader reader(data);
-  const bool bitmap = reader.u8() == 'B' && reader.u8() == 'M';
-  reader.skip(8);
-  const uint32_t offset = reader.u32();
-  DibHeader& header = file.header = reader.read<DibHeader>();
-  if (!bitmap || header.size != sizeof(DibHeader)) return kYgpOtherFormat;
+// What stands before the pixels.
+int readInfo(ByteReader& reader, Bitmap& bitmap) {
+  DibHeader& header = bitmap.header = reader.read<DibHeader>();
+  if (header.size != sizeof(DibHeader)) return kYgpOtherFormat;
   if (header.width < 1 || header.height == 0 || header.height == INT32_MIN) return kYgpMalformed;
   const int bits = header.bitCount;
   const bool indexed = bits == 1 || bits == 4 || bits == 8;
@@ -41,22 +37,20 @@ int readHeaders(ByteView data, BitmapFile& file) {
                         (header.compression == kRunLength4 && bits == 4) ||
                         (header.compression == kBitFields && (bits == 16 || bits == 32));
   if (header.compression != kNone && !packable) return kYgpInvalid;
-  if (int64_t{header.width} * std::abs(header.height) * 4 > PixelStore::kMaxBytes) return kYgpNoMemory;
+  if (int64_t{header.width} * std::abs(header.height) > PixelStore::kMaxBytes / 4) return kYgpNoMemory;
 
   if (indexed) {
     const uint32_t colors = header.colorsUsed ? header.colorsUsed : 1u << bits;
     const ByteView table = reader.bytes(size_t{colors} * 4);
-    file.palette.resize(std::min(colors, 256u));
-    if (!table.empty()) std::memcpy(file.palette.data(), table.data(), file.palette.size() * 4);
+    bitmap.palette.resize(std::min(colors, 256u));
+    if (!table.empty()) std::memcpy(bitmap.palette.data(), table.data(), bitmap.palette.size() * 4);
   } else if (header.compression == kBitFields) {
-    file.red = reader.u32();
-    file.green = reader.u32();
-    file.blue = reader.u32();
+    bitmap.red = reader.u32();
+    bitmap.green = reader.u32();
+    bitmap.blue = reader.u32();
   }
-  if (!reader.ok()) return kYgpMalformed;
-  file.pixels = data.subspan(offset >= reader.position() && offset <= data.size() ? offset : reader.position());
-  file.rowSize = paddedRow(header.width, bits);
-  return kYgpDone;
+  bitmap.rowSize = paddedRow(header.width, bits);
+  return reader.ok() ? kYgpDone : kYgpMalformed;
 }
 
 // Pairs of a count and a value; count 0 is an escape: 0 ends the row, 1 the picture, 2 (a jump) is not known, others
@@ -94,22 +88,60 @@ bool unpackRuns(ByteView data, int bits, DecodedImage& image) {
   return false;
 }
 
-void expandBitFields(const BitmapFile& file, DecodedImage& image) {
-  const size_t bytes = file.header.bitCount / 8;
-  for (int32_t y = 0; y < std::abs(file.header.height); ++y) {
-    const uint8_t* from = file.pixels.data() + y * file.rowSize;
+void expandBitFields(const Bitmap& bitmap, DecodedImage& image) {
+  const size_t bytes = bitmap.header.bitCount / 8;
+  for (int32_t y = 0; y < std::abs(bitmap.header.height); ++y) {
+    const uint8_t* from = bitmap.pixels.data() + y * bitmap.rowSize;
     uint8_t* to = image.bits.data() + y * image.rowSize;
-    for (int32_t x = 0; x < file.header.width; ++x, from += bytes, to += 3) {
+    for (int32_t x = 0; x < bitmap.header.width; ++x, from += bytes, to += 3) {
       uint32_t pixel = 0;
       std::memcpy(&pixel, from, bytes);
-      to[0] = static_cast<uint8_t>(maskedChannel(pixel, file.blue));
-      to[1] = static_cast<uint8_t>(maskedChannel(pixel, file.green));
-      to[2] = static_cast<uint8_t>(maskedChannel(pixel, file.red));
+      to[0] = static_cast<uint8_t>(maskedChannel(pixel, bitmap.blue));
+      to[1] = static_cast<uint8_t>(maskedChannel(pixel, bitmap.green));
+      to[2] = static_cast<uint8_t>(maskedChannel(pixel, bitmap.red));
     }
   }
 }
 
+int unpack(Bitmap& bitmap, DecodedImage& image, ProgressReport& report) {
+  const size_t height = std::abs(bitmap.header.height);
+  const uint32_t compression = bitmap.header.compression;
+  const bool runs = compression == kRunLength8 || compression == kRunLength4;
+  // The last row's filling is missing in many files.
+  const size_t lastRow = (size_t(bitmap.header.width) * bitmap.header.bitCount + 7) / 8;
+  if (!runs && bitmap.pixels.size() < bitmap.rowSize * (height - 1) + lastRow) return kYgpMalformed;
+  if (!report.begin(static_cast<int>(height))) return kYgpStopped;
+
+  image = {};
+  image.header = bitmap.header;
+  image.header.compression = kNone;
+  image.header.bitCount = compression == kBitFields ? 24 : bitmap.header.bitCount;
+  image.rowSize = paddedRow(bitmap.header.width, image.header.bitCount);
+  image.palette = std::move(bitmap.palette);
+  image.header.colorsUsed = static_cast<uint32_t>(image.palette.size());
+  image.bits.resize(image.rowSize * height);
+  image.header.imageSize = static_cast<uint32_t>(image.bits.size());
+  if (runs) {
+    if (!unpackRuns(bitmap.pixels, bitmap.header.bitCount, image)) return kYgpMalformed;
+  } else if (compression == kBitFields) {
+    expandBitFields(bitmap, image);
+  } else {
+    std::copy_n(bitmap.pixels.begin(), std::min(bitmap.pixels.size(), image.bits.size()), image.bits.begin());
+  }
+  return kYgpDone;
+}
+
 }  // namespace
+
+int DecodeDib(ByteView info, ByteView pixels, DecodedImage& image) {
+  ByteReader reader(info);
+  Bitmap bitmap;
+  if (const int code = readInfo(reader, bitmap)) return code;
+  bitmap.pixels = pixels;
+  const ImageProgress none;
+  ProgressReport report(none);
+  return unpack(bitmap, image, report);
+}
 
 bool BmpLoaderObject::IsSupported(ByteView data, std::string_view) const {
   return data.size() >= 2 && data[0] == 'B' && data[1] == 'M';
@@ -117,33 +149,15 @@ bool BmpLoaderObject::IsSupported(ByteView data, std::string_view) const {
 
 int BmpLoaderObject::Decode(ByteView data, DecodedImage& image, const ImageProgress& progress) const {
   ProgressReport report(progress);
-  BitmapFile file;
-  if (const int code = readHeaders(data, file)) return code;
-  const size_t height = std::abs(file.header.height);
-  const uint32_t compression = file.header.compression;
-  const bool runs = compression == kRunLength8 || compression == kRunLength4;
-  // The last row's filling is missing in many files.
-  const size_t lastRow = (size_t(file.header.width) * file.header.bitCount + 7) / 8;
-  if (!runs && file.pixels.size() < file.rowSize * (height - 1) + lastRow) return kYgpMalformed;
-  if (!report.begin(static_cast<int>(height))) return kYgpStopped;
-
-  image = {};
-  image.header = file.header;
-  image.header.compression = kNone;
-  image.header.bitCount = compression == kBitFields ? 24 : file.header.bitCount;
-  image.rowSize = paddedRow(file.header.width, image.header.bitCount);
-  image.palette = std::move(file.palette);
-  image.header.colorsUsed = static_cast<uint32_t>(image.palette.size());
-  image.bits.resize(image.rowSize * height);
-  image.header.imageSize = static_cast<uint32_t>(image.bits.size());
-  if (runs) {
-    if (!unpackRuns(file.pixels, file.header.bitCount, image)) return kYgpMalformed;
-  } else if (compression == kBitFields) {
-    expandBitFields(file, image);
-  } else {
-    std::copy_n(file.pixels.begin(), std::min(file.pixels.size(), image.bits.size()), image.bits.begin());
-  }
-  return kYgpDone;
+  if (data.empty()) return kYgpInvalid;
+  if (!IsSupported(data, {})) return kYgpOtherFormat;
+  ByteReader reader(data);
+  reader.skip(10);
+  const uint32_t offset = reader.u32();
+  Bitmap bitmap;
+  if (const int code = readInfo(reader, bitmap)) return code;
+  bitmap.pixels = data.subspan(offset >= reader.position() && offset <= data.size() ? offset : reader.position());
+  return unpack(bitmap, image, report);
 }
 
 int BmpLoaderObject::DecodeInto(ByteView data, DecodeTarget& target, bool eightBit, PictureNotes&,

@@ -18,4 +18,7 @@ class BmpLoaderObject : public ImageLoaderObject {
            const ImageProgress& progress = {}) const override;
 };
 
+// A bitmap as it lies in memory: its header with the colours behind it, and its rows.
+int DecodeDib(ByteView info, ByteView pixels, DecodedImage& image);
+
 }  // namespace vn

@@ -1,7 +1,5 @@
 #include "display/images/ygp_plugin_host.h"
 
-#include <exception>
-
 #include "display/images/bmp_loader.h"
 #include "display/images/ymg_loader.h"
 #include "platform/disk.h"
@@ -11,21 +9,8 @@ namespace vn {
 
 namespace {
 
-// Loaders are given outside data, and some come from outside themselves: what they throw is a failure like others.
-template <class Work>
-int guarded(Work work) {
-  try {
-    return work();
-  } catch (const std::exception& error) {
-    logWarning(std::string("a picture loader failed: ") + error.what());
-  } catch (...) {
-    logWarning("a picture loader failed");
-  }
-  return kYgpFailed;
-}
-
 int decode(const ImageLoaderObject& loader, ByteView data, DecodedImage& image) {
-  return guarded([&] { return loader.Decode(data, image); });
+  return callPlugin(kYgpFailed, [&] { return loader.Decode(data, image); });
 }
 
 void logNoPicture(std::string_view name) { logWarning("there is no such picture: " + std::string(name)); }
@@ -47,7 +32,8 @@ void YgpPluginHost::RegisterBuiltIns() {
 
 YgpPluginHost::Loader YgpPluginHost::FindLoaderByContent(ByteView data, std::string_view fileName) const {
   const auto* record = find([&](const auto& r) {
-    return guarded([&] { return r.object->IsSupported(data, fileName) ? kYgpDone : kYgpOtherFormat; }) == kYgpDone;
+    return callPlugin(kYgpFailed, [&] { return r.object->IsSupported(data, fileName) ? kYgpDone : kYgpOtherFormat; }) ==
+           kYgpDone;
   });
   return record ? record->object : nullptr;
 }
@@ -108,7 +94,7 @@ int YgpPluginHost::DecodeFileInto(std::string_view name, DecodeTarget& target, b
 
 int YgpPluginHost::decodeInto(ByteView data, const ImageLoaderObject& loader, DecodeTarget& target, bool eightBit,
                               PictureNotes& notes, std::string_view fileName) {
-  int code = guarded([&] { return loader.DecodeInto(data, target, eightBit, notes); });
+  int code = callPlugin(kYgpFailed, [&] { return loader.DecodeInto(data, target, eightBit, notes); });
   if (code == kYgpNotOffered) {
     auto image = std::make_shared<DecodedImage>();
     if (decode(loader, data, *image) != kYgpDone) return 1;
@@ -132,7 +118,7 @@ int YgpPluginHost::SaveImage(std::string_view name, int format, const PictureToS
   const std::optional<HostPath> target = files_.paths().forWriting(path);
   if (!target) return kYgpNoFile;
   Bytes file;
-  const int code = guarded([&] {
+  const int code = callPlugin(kYgpFailed, [&] {
     return loader->Save(format, picture, [&](ByteView part) {
       file.insert(file.end(), part.begin(), part.end());
       return true;

@@ -14,7 +14,7 @@
 
 namespace vn {
 
-enum ImageLoaderType : uint32_t { kBitmapLoader = 1, kYmgLoader = 2, kSusieLoader = 5 };
+enum ImageLoaderType : uint32_t { kBitmapLoader = 1, kYmgLoader = 2, kSpiLoader = 5 };
 
 class YgpPluginHost : public DecoderRegistry<ImageLoaderObject> {
  public:

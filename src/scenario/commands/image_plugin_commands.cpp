@@ -1,5 +1,5 @@
 // The cache of decoded pictures, and the loaders that plug-ins bring.
-#include "display/images/ygp_plugin_host.h"
+#include "display/images/spi_plugin_host.h"
 #include "framework/settings.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
@@ -34,12 +34,17 @@ int32_t CmdCallImagePluginAssist(Game& game, const Args& args) {
   return assist ? assist(args.from(1)) : -2;
 }
 
+// Plug-ins for pictures or for archives.
+int32_t CmdLoadSpiPlugin(Game& game, const Args& args) { return game.spiPlugins.LoadPlugin(args.text(0)); }
+int32_t CmdScanSpiPlugins(Game& game, const Args& args) { return game.spiPlugins.ScanFolder(args.text(0)); }
+
 }  // namespace
 
 CommandFamily imagePluginCommands() {
   return {
       COMMAND(CmdSetImageCacheLimit), COMMAND(CmdReleaseCachedImage), COMMAND(CmdLoadImagePlugin),
       COMMAND(CmdScanImagePlugins),   COMMAND(CmdUnloadImagePlugin),  COMMAND(CmdCallImagePluginAssist),
+      COMMAND(CmdLoadSpiPlugin),      COMMAND(CmdScanSpiPlugins),
   };
 }
 

@@ -47,6 +47,7 @@ class InputManager;
 class KeyBindingTable;
 class NvsScene;
 class Platform;
+class SpiPluginHost;
 class StopState;
 class TaskList;
 class TextInput;
@@ -70,6 +71,7 @@ struct GameServices {
   Display& display;
   FrameTiming& timing;
   YgpPluginHost& images;
+  SpiPluginHost& spiPlugins;
   FontSystem& fonts;
   InputManager& input;
   KeyBindingTable& keys;

@@ -39,7 +39,7 @@ inline constexpr std::array<std::string_view, kCommandCount> kCommandNames = {
         "CmdUnloadArchivePlugins", "CmdCallArchivePluginAssist", "CmdMountArchive", "CmdUnmountArchive",
         "CmdGetArchiveCount",
     /* 110 */ "CmdClearArchives", "CmdGetArchiveEntryCount", "CmdGetArchiveEntryName", "CmdGetArchiveEntryInfo",
-        "CmdCallArchiveReaderOption", "CmdFindFileAnywhere", "CmdLoadSusiePlugin", "CmdScanSusiePlugins",
+        "CmdCallArchiveReaderOption", "CmdFindFileAnywhere", "CmdLoadSpiPlugin", "CmdScanSpiPlugins",
         "CmdRemoveLastPathComponent", "CmdGetFileNamePart",
     /* 120 */ "CmdSplitFileName", "CmdGetFileExtension", "CmdRemoveFileExtension", "CmdSetCurrentDirectory",
         "CmdCreateFileObject", "CmdDeleteFileObject", "CmdDeleteAllFileObjects", "CmdLoadFile", "CmdLoadArchiveEntry",

@@ -114,6 +114,8 @@ void giveLargeBlock(uint8_t* block, size_t size) {
   to.total += pages;
 }
 
+size_t heapBlockSize(void* block) { return malloc_usable_size(block); }
+
 void prepareHeap() {
   constexpr int kMostMapped = 32 << 20, kStep = 64 << 20, kMostFree = 4 * kStep;  // the first is the highest allowed
   mallopt(M_MMAP_THRESHOLD, kMostMapped);
