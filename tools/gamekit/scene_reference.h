@@ -36,6 +36,8 @@ Most scenes live on these:
   [SpPanime 0, "300 l -2 +2", 300]        person 0 goes to the left and hops: gamekit help effects
   [BgZoom "2", 640, 200, 1000]            closer to a point of the background, within a second
   [Quake 20, 20, 800, _, 0, 1]            the background shakes
+  [SpMovie "OP.MPG", -1, 0, 1]            a movie before all but the window; with 0 instead of -1 it never ends
+  [WaitBgEffect 0, 1]                     until it has ended; 1: a click ends it
   [SetFont 40, 0xFF8080] [SetFont 0, -1]  the text that follows: size and colour; as usual
   [MarkChoice 0]                          the first of the next choices cannot be taken
   [Jump "right"] [Jump _, "SEA"]          to a label, to another scene; Call comes back with [Return]
