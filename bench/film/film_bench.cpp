@@ -13,6 +13,7 @@
 #include "gamekit/pack.h"
 #include "objects/compositor/canvas_objects.h"
 #include "objects/compositor/film_canvas_movie.h"
+#include "objects/compositor/film_layer_movie.h"
 #include "resources/game_folder.h"
 #include "sound/movies/film_deck_movie.h"
 #include "sound/sound_system.h"
@@ -33,7 +34,7 @@ class Cinema {
  public:
   Cinema() : library_(GetLibrary()) {
     SetActiveGraphicsLibrary(library_.get());
-    for (const FilmWay way : {FilmWay::kCanvas, FilmWay::kDeck}) movies.Load(way);
+    for (const FilmWay way : {FilmWay::kCanvas, FilmWay::kLayer, FilmWay::kDeck}) movies.Load(way);
     static const std::string movie = makeMovie({.container = "mpeg",
                                                 .size = {kWidth, kHeight},
                                                 .rate = kRate,
@@ -48,6 +49,7 @@ class Cinema {
     game.platform->window().open({.client = {kWidth, kHeight}});
     game.platform->window().setPictureSize({kWidth, kHeight});
     screen.Create(kWidth, kHeight, 32, kWithOverlay);
+    back_.Create(kWidth, kHeight);
   }
   ~Cinema() { SetActiveGraphicsLibrary(nullptr); }
 
@@ -63,7 +65,7 @@ class Cinema {
       sleepUntil(next += kTicksPerSecond / kRate);
       const double start = milliseconds(CLOCK_THREAD_CPUTIME_ID);
       movies.Update();
-      const ScreenFrame shown = screen.PresentChanges(true);
+      const ScreenFrame shown = compose(static_cast<uint32_t>(frame));
       const bool changed = !shown.changed.empty() || window.movieIsDue();
       window.update(shown.pixels, shown.pitch, shown.changed);
       if (changed) window.present(0);
@@ -74,6 +76,14 @@ class Cinema {
     }
     std::sort(works.begin(), works.end());
     return {works, missing};
+  }
+
+  ScreenFrame compose(uint32_t frame) {
+    if (primitives.size() == 0) return screen.PresentChanges(true);
+    places_.clear();
+    primitives.TakeChanges(frame, places_);
+    for (const Rect& place : places_) primitives.DrawAll(back_, place);
+    return {reinterpret_cast<const uint32_t*>(back_.pixels()), back_.pitch(), places_};
   }
 
   double pixmanCopy() {
@@ -94,12 +104,15 @@ class Cinema {
 
  private:
   std::unique_ptr<GraphicsLibrary> library_;
+  PixelSurface back_;
+  std::vector<Rect> places_;
 
  public:
   GameFolder game;
   SoundSystem sound{game.platform->mixer(), game.files};
   FilmLibraries movies{*game.platform, game.files, sound};
   SceneOverlayCanvas screen;
+  PriorityRegistry primitives;
 };
 
 void report(benchmark::State& state, Cinema& cinema, FilmMovie& movie) {
@@ -122,6 +135,15 @@ void OnCanvas(benchmark::State& state) {
   report(state, cinema, movie);
 }
 BENCHMARK(OnCanvas)->Iterations(1)->Unit(benchmark::kSecond);
+
+void OnDisplay(benchmark::State& state) {
+  Cinema cinema;
+  FilmLayerMovie movie(cinema.movies);
+  movie.Open("OP.MPG", 0, 0);
+  cinema.primitives.AddAfterEqual(&movie, 0, 0);
+  report(state, cinema, movie);
+}
+BENCHMARK(OnDisplay)->Iterations(1)->Unit(benchmark::kSecond);
 
 void InWindow(benchmark::State& state) {
   Cinema cinema;

@@ -135,6 +135,12 @@ TEST_F(FilmCommands, PlayAMovieWithoutAScreenImage) {
   EXPECT_EQ(seen(99, 100), 0);
   frames(60);
   EXPECT_EQ(call("GetMovieState"), 0);
+  std::vector<Rect> places;
+  game.display.primitives.TakeChanges(1, places);
+  places.clear();
+  frames(1);
+  game.display.primitives.TakeChanges(2, places);
+  EXPECT_TRUE(places.empty()) << "while it stands";
   call("CloseMovie");
   EXPECT_EQ(game.display.primitives.size(), 0u);
 }
