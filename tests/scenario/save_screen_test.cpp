@@ -1,5 +1,8 @@
 // The scripts with which a new game begins, as the player uses them.
+#include <filesystem>
+
 #include "gamekit/new_game_scripts.h"
+#include "objects/windows/choice_menu.h"
 #include "scenario/scene_reader.h"
 
 namespace vn {
@@ -54,6 +57,43 @@ TEST_F(SaveScreen, SavesAndLoads) {
   click(kText).click(kLoad).click(kSlot);
   EXPECT_EQ(play(), "あ\nい\nあ\nい\nう\nい\n") << game.log;
   EXPECT_EQ(first + kept + second, "はじめはじめつぎ");
+}
+
+// The player must not believe that his game is safe, or wonder about a slot that does nothing.
+TEST_F(SaveScreen, TellsWhatFailed) {
+  size_t unsaved = 0, unread = 0, empty = 0;
+  const auto screens = [this] { return game.game->controls.savedCount(); };
+  const std::string in = game.make("DATA0004.SAV/file", "");  // nothing can be written there
+  click(kSave).click(kSlot).click(kYes);                      // something is there
+  then([&] { unsaved = screens(), game.tap(1); }).then([&] { game.tap(1); });
+  then([&] {
+    std::filesystem::remove_all(std::filesystem::path(in).parent_path());
+    game.make("DATA0004.SAV", "KSV0");
+  });
+  click(kLoad).click(kSlot).then([&] { unread = screens(), game.tap(1); });
+  click({600, 150}).then([&] { empty = screens(), game.tap(1); });
+  click(kText);
+  EXPECT_EQ(play(), "あ\nい\n") << game.log;
+  EXPECT_EQ(unsaved, 2u);
+  EXPECT_EQ(unread, 2u);
+  EXPECT_EQ(empty, 1u);
+}
+
+// Whatever he has answered before.
+TEST_F(SaveScreen, ThePlayerBeginsAgain) {
+  constexpr int32_t kTitleKey = 20, kRight = 205, kReturn = 28;
+  game.keys.Bind(kActionTitle, 0, kTitleKey);
+  game.scene("START", "? 一\n? 二\n\nあ");
+  const auto press = [this](int32_t key) { then([=, this] { game.tap(key); }); };
+  then([&] {
+    Point second;
+    game.game->scene->windows.choices().GetItemPointerPos(1, second);
+    game.move(second);
+  });
+  then([&] { game.click(); }).then([] {});
+  for (const int32_t key : {kTitleKey, kRight, kReturn}) press(key);
+  then([] {}).then([&] { game.click(); }).then([] {});
+  EXPECT_EQ(play(), "あ\nあ\n") << game.log;
 }
 
 TEST_F(SaveScreen, TheSettingsAreMoved) {

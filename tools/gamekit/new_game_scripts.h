@@ -14,6 +14,7 @@ SetAppSetting(9, 1)   // load,
 SetAppSetting(10, 1)  // and begin again
 
 while answer == 0 and NvsStartFrame(0, 0, 0) == 0 and play("START") == 0 {
+  if retNvsExp == 1 { answer = 0 }  // the player has left the scene to begin again
 }
 end
 
@@ -82,7 +83,7 @@ while chosen != BACK and loaded == 0 {
     savePage = chosen - FIRST_PAGE
     draw()
   } else if chosen >= 0 and chosen < SLOTS {
-    if saveScreen[0] { write(chosen) } else if LoadSlot(savePage - 1, chosen) == 0 { loaded = LOADED }
+    if saveScreen[0] { write(chosen) } else { read(chosen) }
   }
 }
 SetScreenImage(behind)
@@ -104,11 +105,17 @@ function left(slot) { return 40 + slot mod 3 * 405 }
 function top(slot) { return 90 + slot / 3 * 138 }
 
 function write(slot) {
-  local free = ReadSlotInfo(savePage - 1, slot)
+  local free = ReadSlotInfo(savePage - 1, slot) == -1
   if free or SystemService(7, 2, "上書きしますか？", -1, -1, 1, screen) == 1 {
-    if SaveSlot(savePage - 1, slot) == 0 { draw() }
+    if SaveSlot(savePage - 1, slot) == 0 { draw() } else { tell("セーブに失敗しました") }
   }
 }
+function read(slot) {
+  local code = LoadSlot(savePage - 1, slot)
+  if code == 0 { loaded = LOADED }
+  if code > 0 { tell("セーブデータを読み込めません") }
+}
+function tell(text) { SystemService(7, 0, text, -1, -1, 0, screen) }
 
 function draw() {
   ComposeStageInto(behind, paper, 0, 0, 0)
