@@ -1,11 +1,16 @@
 #include "effects/layer/layer_effect.h"
 
 #include "framework/idle_drawing.h"
+#include "platform/log.h"
 
 namespace vn {
 
 int startEffect(std::unique_ptr<LayerEffect> effect, TaskList& tasks, StageCanvas* page, const Args& args) {
-  if (const int code = effect->Start(page, args)) return code;
+  if (const int code = effect->Start(page, args)) {
+    if (code > 0)
+      logWarning("effect " + std::string(effect->GetName()) + " cannot begin: error " + std::to_string(code));
+    return code;
+  }
   if (effect->drawsWhileIdle_) effect->Keep(std::make_shared<IdleDrawing>());
   const uint32_t delay = effect->delay_, interval = effect->interval_;
   return tasks.Add(std::move(effect), delay, interval) == 0 ? 0 : 5;

@@ -226,7 +226,10 @@ int StaffLayout::Read(const EffectServices& services, std::string_view name, Dra
   *this = {};
   if (!stage) return 1;
   FileObject file(services.files);
-  if (file.Load(name) != 0) return 2;
+  if (file.Load(name) != 0) {
+    logWarning("there is no such staff roll: " + std::string(name));
+    return 2;
+  }
   LayoutReader reader(*this, services, *stage);
   const int code = reader.Read(file);
   if (code != 0) {

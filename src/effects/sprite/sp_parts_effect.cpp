@@ -72,7 +72,10 @@ int SpPartsEffect::Start(StageCanvas* canvas, const Args& args) {
 
 int SpPartsEffect::read(std::string_view name, const Look& look) {
   FileObject file(services_.files);
-  if (file.Load(name) != 0) return 2;
+  if (file.Load(name) != 0) {
+    logWarning("there is no such description of parts: " + std::string(name));
+    return 2;
+  }
   std::string folder(name);
   RemoveLastPathComponent(folder);
   PartsReader reader([&](const std::string& picture) { return open(folder + picture, look.scale); }, look.offset,

@@ -3,6 +3,7 @@
 #include "base/number.h"
 #include "objects/compositor/draw_stage.h"
 #include "objects/compositor/sprite.h"
+#include "platform/log.h"
 
 namespace vn {
 
@@ -329,6 +330,7 @@ int MotionText::readElement() {
 }
 
 int MotionText::Read(uint32_t duration) {
+  const std::string_view whole = text_;
   duration_ = duration;
   int32_t points = 0;
   while (!text_.empty()) {
@@ -340,6 +342,7 @@ int MotionText::Read(uint32_t duration) {
       keys.push_back(now);
       totalTime += duration_;
     } else if (const int code = readElement()) {
+      logWarning("a motion cannot be read on behind " + std::string(whole.substr(0, whole.size() - text_.size())));
       return code;
     }
   }

@@ -8,7 +8,10 @@ namespace vn {
 int ImageSet::Load(FileSystem& files, YgpPluginHost& host, std::string_view name, bool eightBit) {
   Release();
   MemoryBlock block;
-  if (files.LoadFile(name, heapBlocks(), block) != 0) return 1;
+  if (files.LoadFile(name, heapBlocks(), block) != 0) {
+    logWarning("there is no such animation: " + std::string(name));
+    return 1;
+  }
   const int code = read(host, ByteReader(block.bytes()), eightBit);
   if (code != 0) {
     Release();

@@ -10,7 +10,10 @@ namespace vn {
 int ImageSetData::Load(FileSystem& files, std::string_view name) {
   Release();
   MemoryBlock block;
-  if (files.LoadFile(name, heapBlocks(), block) != 0) return 1;
+  if (files.LoadFile(name, heapBlocks(), block) != 0) {
+    logWarning("there is no such animation: " + std::string(name));
+    return 1;
+  }
   ByteReader file(asBytes(block.text()));
   const int code = read(file);
   if (code != 0) {
