@@ -29,6 +29,14 @@ struct SaveScreen : testing::Test {
     game.at(time_ += 400, std::move(act));
     return *this;
   }
+  SaveScreen& choose(int32_t which) {
+    then([] {}).then([=, this] {
+      Point place;
+      game.game->scene->windows.choices().GetItemPointerPos(which, place);
+      game.move(place);
+    });
+    return then([this] { game.click(); }).then([] {});
+  }
   std::string title() {
     SaveSlots::SlotInfo info;
     return game.game->saves.ReadSlotInfo(info, 0, 4) ? "" : toUtf8(info.header.title.view());
@@ -59,6 +67,13 @@ TEST_F(SaveScreen, SavesAndLoads) {
   EXPECT_EQ(first + kept + second, "はじめはじめつぎ");
 }
 
+TEST_F(SaveScreen, LoadsWhatTheGameHasSavedItself) {
+  constexpr Point kAutomatic{830, 680}, kFirstSlot{200, 150};
+  game.scene("START", "? 一\n? 二\n\nあ\n\nい");
+  choose(0).click(kLoad).click(kAutomatic).click(kFirstSlot).choose(1);
+  EXPECT_EQ(play(), "あ\nあ\n") << game.log;
+}
+
 // The player must not believe that his game is safe, or wonder about a slot that does nothing.
 TEST_F(SaveScreen, TellsWhatFailed) {
   size_t unsaved = 0, unread = 0, empty = 0;
@@ -85,14 +100,9 @@ TEST_F(SaveScreen, ThePlayerBeginsAgain) {
   game.keys.Bind(kActionTitle, 0, kTitleKey);
   game.scene("START", "? 一\n? 二\n\nあ");
   const auto press = [this](int32_t key) { then([=, this] { game.tap(key); }); };
-  then([&] {
-    Point second;
-    game.game->scene->windows.choices().GetItemPointerPos(1, second);
-    game.move(second);
-  });
-  then([&] { game.click(); }).then([] {});
+  choose(1);
   for (const int32_t key : {kTitleKey, kRight, kReturn}) press(key);
-  then([] {}).then([&] { game.click(); }).then([] {});
+  choose(0);
   EXPECT_EQ(play(), "あ\nあ\n") << game.log;
 }
 

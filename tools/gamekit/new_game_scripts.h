@@ -38,6 +38,8 @@ system savePage = 1   // that he has seen last
 
 const SLOTS = 12      // of each page; their numbers are those of their buttons
 const PAGES = 5
+const AUTOMATIC = 6   // saved by itself at choices. This page and the next are only to load
+const QUICK = 7       // the player's quick saves
 const FIRST_PAGE = 100
 const BACK = 200
 const LOADED = 2
@@ -58,6 +60,7 @@ local chosen = -1
 local i = 0
 
 loaded = 0
+if saveScreen[0] and savePage > PAGES { savePage = 1 }
 SaveControls()
 SetControlCanvas(screen)
 while i < SLOTS {
@@ -69,6 +72,10 @@ while i <= PAGES {
   add(400 + i * 60, 660, 50, 40, FIRST_PAGE + i)
   i += 1
 }
+if not saveScreen[0] {
+  add(775, 660, 110, 40, FIRST_PAGE + AUTOMATIC)
+  add(900, 660, 142, 40, FIRST_PAGE + QUICK)
+}
 add(1110, 660, 130, 40, BACK)
 draw()
 SetStageBackgroundImage(screen, paper, 0, 0, 1)
@@ -79,7 +86,7 @@ while chosen != BACK and loaded == 0 {
   ProcessControlInput()
   chosen = GetControlEvent()
   if IsCancelPressed() or IsRightClicked() { chosen = BACK }
-  if chosen > FIRST_PAGE and chosen <= FIRST_PAGE + PAGES {
+  if chosen > FIRST_PAGE and chosen <= FIRST_PAGE + QUICK {
     savePage = chosen - FIRST_PAGE
     draw()
   } else if chosen >= 0 and chosen < SLOTS {
@@ -103,15 +110,19 @@ function add(x, y, width, height, id) {
 }
 function left(slot) { return 40 + slot mod 3 * 405 }
 function top(slot) { return 90 + slot / 3 * 138 }
+function page() {
+  if savePage > PAGES { return savePage + 4 }  // 10 and 11
+  return savePage - 1
+}
 
 function write(slot) {
-  local free = ReadSlotInfo(savePage - 1, slot) == -1
+  local free = ReadSlotInfo(page(), slot) == -1
   if free or SystemService(7, 2, "上書きしますか？", -1, -1, 1, screen) == 1 {
-    if SaveSlot(savePage - 1, slot) == 0 { draw() } else { tell("セーブに失敗しました") }
+    if SaveSlot(page(), slot) == 0 { draw() } else { tell("セーブに失敗しました") }
   }
 }
 function read(slot) {
-  local code = LoadSlot(savePage - 1, slot)
+  local code = LoadSlot(page(), slot)
   if code == 0 { loaded = LOADED }
   if code > 0 { tell("セーブデータを読み込めません") }
 }
@@ -124,7 +135,7 @@ function draw() {
   local i = 0
   while i < SLOTS {
     FillColor(paper, 255, 255, 255, 30, left(i), top(i), left(i) + 390, top(i) + 128)
-    if ReadSlotInfo(savePage - 1, i, picture, title, words, date, 1) == 0 {
+    if ReadSlotInfo(page(), i, picture, title, words, date, 1) == 0 {
       Blt(paper, picture, left(i) + 8, top(i) + 27)
       DrawText(paper, left(i) + 150, top(i) + 14, title, small)
       DrawText(paper, left(i) + 150, top(i) + 34, date, small)
@@ -134,18 +145,26 @@ function draw() {
   }
   i = 1
   while i <= PAGES {
-    if i == savePage { SetTextColor(large, 255, 200, 80) }
     FormatText(words, "%d", i)
-    DrawText(paper, 417 + i * 60, 664, words, large)
-    SetTextColor(large, 255, 255, 255)
+    label(i, 417 + i * 60, words)
     i += 1
   }
-  DrawText(paper, 1127, 664, "もどる", large)
+  if not saveScreen[0] {
+    label(AUTOMATIC, 782, "オート")
+    label(QUICK, 907, "クイック")
+  }
+  label(0, 1127, "もどる")
   InvalidateStage(screen)
+}
+function label(number, x, text) {
+  if number == savePage { SetTextColor(large, 255, 200, 80) }
+  DrawText(paper, x, 664, text, large)
+  SetTextColor(large, 255, 255, 255)
 }
 )";
 
-inline constexpr char kSettingsScreen[] = R"(// The player's settings. The scene's button opens them; the window's menu has more.
+inline constexpr char kSettingsScreen[] =
+    R"(// The player's settings. The scene's button opens them; the window's menu has more.
 
 const ROWS = 5
 const CLOSE = 200
