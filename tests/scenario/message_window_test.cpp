@@ -184,13 +184,24 @@ TEST_F(MessageWindowTest, SkipsAsThePlayerWishes) {
   };
   key(kControl, true);
   frame();
-  EXPECT_EQ(begin("あ$い$&う", 1), UiWindowEx::kSkipped);
+  EXPECT_EQ(begin("あ$い$&う", 1), UiWindowEx::kTyping);
   EXPECT_EQ(pen(), Pen(4, 0));  // up to the next page
+  frame();
+  EXPECT_EQ(window->state(), UiWindowEx::kSkipped);
+  EXPECT_EQ(pen(), Pen(2, 0));
+  begin("あ$い$&うえ$", 1);
+  key(kControl, false);
+  frames(2);
+  EXPECT_EQ(pen(), Pen(4, 0));  // the rest comes as usual
+  frames(2);
+  EXPECT_EQ(window->state(), UiWindowEx::kWaiting);
+  key(kControl, true);
+  frame();
   game.settings.config.skipReadTextOnly = 1;
   EXPECT_EQ(begin("あ$い$&う", 1), UiWindowEx::kReady);
   frames(3);
   game.settings.config.skipReadTextOnly = 0;
-  frame();
+  frames(2);
   EXPECT_EQ(window->state(), UiWindowEx::kSkipped);
   key(kControl, false);
   frame();

@@ -65,6 +65,7 @@ A screen with a message window and a question, all of it:
   function say(text) {
     SetMessageText(text)
     ExtendedWindowOpA(window, 1)
+    frame()                         // who skips messages sees them flying by
     while GetExtendedWindowValueA(window) < 3 { frame() }
   }
 

@@ -51,15 +51,16 @@ int UiWindowEx::begin(bool wholeText, bool maySkip) {
   if (!IsVisible()) Show(true);
   if (!showName()) return 2;
   if (wholeText) {
-    showAll(kFinished);
+    showPage();
+    finish(kFinished);
     return 0;
   }
 
   const AppConfig& config = services_.settings.config;
-  bool skips = skipKeyCounts();
+  skipsRead_ = false;
   if (services_.text.messageRead()) {
     pace_ = {config.readAtOnce != 0, config.readSpeed};
-    skips |= config.skipRead && maySkip && !advanceRequested() && !services_.dialogOpen();
+    skipsRead_ = config.skipRead && maySkip && !advanceRequested() && !services_.dialogOpen();
     if (skipBox_) skipBox_->SetEnabled(true);
   } else {
     pace_ = {config.unreadAtOnce != 0, config.unreadSpeed};
@@ -67,7 +68,7 @@ int UiWindowEx::begin(bool wholeText, bool maySkip) {
     if (skipBox_) skipBox_->SetEnabled(!config.skipButtonReadOnly);
   }
   nextStep_.reset();
-  if (skips || skipBoxChecked()) showAll(kSkipped);
+  if (skips()) skip();
   return 0;
 }
 
@@ -94,8 +95,19 @@ bool UiWindowEx::showName() {
 
 // --- It is written.
 
-bool UiWindowEx::skipKeyCounts() const {
-  return services_.skipKeyDown() && (!services_.settings.config.skipReadTextOnly || services_.text.messageRead());
+bool UiWindowEx::skips() const {
+  const bool keyCounts = !services_.settings.config.skipReadTextOnly || services_.text.messageRead();
+  return skipsRead_ || (keyCounts && services_.skipKeyDown()) || (skipBox_ && skipBox_->IsChecked());
+}
+
+// A page in each frame, so that nothing is lost to a player who stops skipping.
+void UiWindowEx::skip() {
+  showPage();
+  if (nextPage_ == NextPage::kNone) {
+    finish(kSkipped);
+  } else {
+    state_ = kTyping;
+  }
 }
 
 // A click or a key that no control has taken.
@@ -111,8 +123,8 @@ bool UiWindowEx::advanceRequested() const {
 
 void UiWindowEx::update(uint32_t now) {
   if (!IsEnabled() || state_ >= kFinished) return;
-  if (skipKeyCounts() || skipBoxChecked()) {
-    showAll(kSkipped);
+  if (skips()) {
+    skip();
   } else if (state_ == kTyping && clickCompletes && advanceRequested()) {
     step(true);
   } else if (state_ == kWaiting && !advanceRequested()) {
@@ -174,7 +186,7 @@ int UiWindowEx::wait(MessageToken::Kind kind) {
   return 0;
 }
 
-void UiWindowEx::showAll(State end) {
+void UiWindowEx::showPage() {
   showWaitMark(false);
   beginPage(nextPage_);
   for (bool more = true; more;) {
@@ -182,7 +194,7 @@ void UiWindowEx::showAll(State end) {
     switch (token.kind) {
       case MessageToken::kText:
         more = putCharacter(token) <= 0;
-        if (!more) services_.text.ScanToBreak(-1);
+        if (!more) nextPage_ = NextPage::kOfSameText;
         break;
       case MessageToken::kPage:
         nextPage_ = NextPage::kNew;
@@ -198,7 +210,6 @@ void UiWindowEx::showAll(State end) {
         putTag(token);
     }
   }
-  finish(end);
 }
 
 void UiWindowEx::finish(State state) {
@@ -218,7 +229,8 @@ int UiWindowEx::ControlText(uint8_t command) {
       while (lastStop_ <= MessageToken::kWait && state_ != kFinished);
       return 0;
     case 2:
-      showAll(kFinished);
+      showPage();
+      finish(kFinished);
       return 0;
     case 3:
       if (state_ != kWaiting) return 1;

@@ -76,15 +76,15 @@ class UiWindowEx : public UiWindow {
   int step(bool atOnce);
   int wait(MessageToken::Kind kind);
   void goOn();
-  void showAll(State end);
+  void showPage();
+  void skip();
   void finish(State state);
   bool advanceRequested() const;
   const UiContainer& container() const {
     const UiContainer* own = parent();
     return own ? *own : services_.controls;
   }
-  bool skipKeyCounts() const;
-  bool skipBoxChecked() const { return skipBox_ && skipBox_->IsChecked(); }
+  bool skips() const;
 
   int putCharacter(const MessageToken& token);
   void putTag(const MessageToken& token);
@@ -100,6 +100,7 @@ class UiWindowEx : public UiWindow {
   uint8_t lastStop_ = 0;
   NextPage nextPage_ = NextPage::kNone;
   Pace pace_;
+  bool skipsRead_ = false;  // the player has read the message and wants to pass over it
   std::optional<uint32_t> nextStep_;
   uint32_t inputSeen_ = 0;             // passes of the container's input
   std::optional<int32_t> fontHeight_;  // before the message has changed it
