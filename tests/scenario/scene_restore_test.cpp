@@ -191,5 +191,30 @@ TEST_F(SceneRestoreTest, WhatGoesOnForEverBeginsAnew) {
   }
 }
 
+// A motion is recorded with its end, from which the next round must not begin.
+TEST_F(SceneRestoreTest, WhatMovesForEverStaysWhereItWas) {
+  const auto places = [&] {
+    int32_t left = INT32_MAX, right = INT32_MIN;
+    for (int i = 0; i < 60 && game.RunFrame(); ++i) {
+      NvsScene& scene = *game.game->scene;
+      const int32_t x = scene.page(0)->GetStage()->backgroundOffset().x;
+      const int32_t person = scene.layers.sprite({0}).entry->sprite->GetX();
+      left = std::min(left, x * 2000 + person);
+      right = std::max(right, x * 2000 + person);
+    }
+    return std::pair(left, right);
+  };
+  std::pair<int32_t, int32_t> before, after;
+  game.scene("A",
+             ROOM PEOPLE "[SpPanime 0, \"100 <8 >2\", 100, 0, 0, 1][BgPanime \"100 >8 <4\", 100, 0, 0, 0, 0, 1]\nあ");
+  game.at(800, [&] { before = places(), game.game->saves.SaveSlotFile(0, 1), game.framesLeft = 0; });
+  game.read("A");
+  game.framesLeft = 10000;
+  game.add("MAIN", game.variables + "NvsStartFrame(0, 0, 0)\nLoadSlot(0, 1)\nNvsRunScript(-1, 0)");
+  game.at(800, [&] { after = places(), game.framesLeft = 0; });
+  game.play();
+  EXPECT_EQ(before, after) << game.log;
+}
+
 }  // namespace
 }  // namespace vn

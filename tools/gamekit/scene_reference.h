@@ -65,7 +65,8 @@ Backgrounds
       it
   BgZoom(factor, x, y, time, acceleration, page), BgZoomNow(factor, x, y, page): "1.5" about x, y
   BgRot(angle, scale, x, y, time, acceleration, page), BgRotNow(angle, scale, x, y, page)
-  BgPanime(motion, time, fill, composed, overlay, page, slot), BgPanimeNow(motion, page)
+  BgPanime(motion, time, fill, composed, overlay, page, slot): over and over in slot 0 to 2, once with -1
+  BgPanimeNow(motion, page): where it ends
   BgBlurA(x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, smooth, page)
   BgBlurB(x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page,
       wait, skip)

@@ -425,4 +425,11 @@ int SplinePath::ComputeEndState(std::string_view text, const DrawNode* node, con
   return 0;
 }
 
+Point SplinePath::BeginningOf(std::string_view text, const DrawNode* node, const DrawStage* layer) {
+  const Point here = node ? Point{node->GetX(), node->GetY()} : layer->backgroundOffset();
+  EndState end;
+  if (ComputeEndState(text, node, layer, end) != 0) return here;
+  return {clampTo32(2 * int64_t{here.x} - end.at.x), clampTo32(2 * int64_t{here.y} - end.at.y)};
+}
+
 }  // namespace vn

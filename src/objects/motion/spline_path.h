@@ -75,6 +75,8 @@ class SplinePath {
   };
   // As Parse, but an empty text changes nothing, and 4 stands also for missing numbers.
   static int ComputeEndState(std::string_view text, const DrawNode* node, const DrawStage* layer, EndState& end);
+  // From where a text leads to the place at which the object is now. A bad text leads nowhere.
+  static Point BeginningOf(std::string_view text, const DrawNode* node, const DrawStage* layer);
 
  private:
   void buildCurve();

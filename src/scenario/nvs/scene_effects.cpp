@@ -6,6 +6,7 @@
 #include "base/param_reader.h"
 #include "framework/settings.h"
 #include "objects/compositor/stage_canvas.h"
+#include "objects/motion/spline_path.h"
 #include "platform/log.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/layer_pictures.h"
@@ -403,6 +404,9 @@ bool SceneEffects::RestoreScreenEffect(int slot, const ScreenEffectRecord& effec
       StartNoise(slot, effect.first, p[0], p[1]);
       break;
     case kPanime:
+      if (DrawStage* stage = scene_.layers.stage(effect.first)) {  // its end was recorded
+        stage->setBackgroundOffset(SplinePath::BeginningOf(text, nullptr, stage));
+      }
       StartBgPanime(effect.first, text, static_cast<uint32_t>(p[0]), p[1], p[2], p[3], slot);
       break;
     case kQuake:

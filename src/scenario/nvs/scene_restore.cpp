@@ -6,6 +6,7 @@
 #include "objects/compositor/draw_stage.h"
 #include "objects/compositor/sprite.h"
 #include "objects/compositor/stage_canvas.h"
+#include "objects/motion/spline_path.h"
 #include "objects/windows/choice_menu.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/music.h"
@@ -54,7 +55,14 @@ void restoreSprites(NvsScene& scene, Appearance& appearance) {
         appearance.sprites |= page == 0;
         appearance.byItself |= saved.loopingEffect != 0;
         const auto duration = static_cast<uint32_t>(saved.animationParameter);
-        if (saved.loopingEffect == kMotion) scene.effects.StartSpPanime(id, saved.animationName.view(), duration, true);
+        if (saved.loopingEffect == kMotion) {
+          // It was recorded with its end.
+          const std::string_view motion = saved.animationName.view();
+          Sprite& sprite = *scene.layers.sprite(id).entry->sprite;
+          const Point start = SplinePath::BeginningOf(motion, &sprite, nullptr);
+          sprite.SetPosition(start.x, start.y);
+          scene.effects.StartSpPanime(id, motion, duration, true);
+        }
         if (saved.loopingEffect == kParts) scene.effects.StartSpPartsFromFile(id, saved.animationParameter, true);
       }
     }
