@@ -77,6 +77,7 @@ TEST(DamagedMovies, DoNoHarm) {
     movies.push_back(makeMovie({.container = container, .size = {80, 50}, .pictures = 40, .channels = 2}));
     movies.push_back(makeMovie({.container = container, .size = {64, 48}, .pictures = 40, .textured = true}));
   }
+  movies.push_back(onVideoCd(movies.front()));
   const char* const wanted = std::getenv("FILM_DAMAGE_SECONDS");
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(wanted ? std::atoi(wanted) : 0);
   int opened = 0, tried = 0;

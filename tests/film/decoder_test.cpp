@@ -84,13 +84,7 @@ TEST(MovieDecoder, ReadsEveryContainerFromTheBeginningAndFromTheMiddle) {
 }
 
 TEST(MovieDecoder, StripsTheSectorsOfAVideoCd) {
-  constexpr size_t kData = 2324;
-  const std::string movie = makeMovie({.container = "vcd", .size = {352, 288}, .pictures = 50});
-  std::string disc = "RIFF0000CDXA" + std::string(32, '\0');
-  for (size_t i = 0; i < movie.size(); i += kData) {
-    disc += std::string(24, '\xFF') + movie.substr(i, kData);
-    disc.resize((disc.size() - 44 + 2351) / 2352 * 2352 + 44);
-  }
+  const std::string disc = onVideoCd(makeMovie({.container = "vcd", .size = {352, 288}, .pictures = 50}));
   const std::unique_ptr<MovieDecoder> decoder = open(disc);
   ASSERT_TRUE(decoder);
   EXPECT_EQ(Pictures(*decoder).greys.size(), 50u);

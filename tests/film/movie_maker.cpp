@@ -208,4 +208,14 @@ class Maker {
 
 std::string makeMovie(const MovieRecipe& recipe) { return Maker(recipe).make(); }
 
+std::string onVideoCd(const std::string& movie) {
+  constexpr size_t kHeader = 44, kSector = 2352, kData = 2324;
+  std::string disc = "RIFF0000CDXA" + std::string(32, '\0');
+  for (size_t i = 0; i < movie.size(); i += kData) {
+    disc += std::string(24, '\xFF') + movie.substr(i, kData);
+    disc.resize((disc.size() - kHeader + kSector - 1) / kSector * kSector + kHeader);
+  }
+  return disc;
+}
+
 }  // namespace vn

@@ -26,5 +26,6 @@ struct MovieRecipe {
 };
 
 std::string makeMovie(const MovieRecipe& recipe);  // the file's bytes; empty when the encoders refuse
+std::string onVideoCd(const std::string& movie);   // as the files of such a disc hold it
 
 }  // namespace vn
