@@ -104,6 +104,7 @@ class Maker {
     codec.time_base = {1, recipe_.rate};
     codec.framerate = {recipe_.rate, 1};
     codec.gop_size = 12;
+    if (recipe_.reordered && id != AV_CODEC_ID_WMV2) codec.max_b_frames = 2;
     codec.bit_rate = recipe_.bitRate;
     pictures_.end = recipe_.pictures;
     open(pictures_, encoder);

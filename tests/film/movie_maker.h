@@ -17,6 +17,7 @@ struct MovieRecipe {
   int channels = 1;          // of the sound; 0: none
   double soundSeconds = -1;  // below 0: as long as the pictures
   int bitRate = 1'000'000;
+  bool reordered = true;  // some pictures need a later one, which is stored before them
   bool textured = false;  // something moves over the grey, so that the encoders have work
   // The grey of a picture, 0 to 255, and the height of the sound's wave at a time, -1 to 1.
   std::function<int(int picture)> grey = [](int picture) { return 16 + picture % 8 * 32; };

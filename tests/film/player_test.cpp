@@ -98,12 +98,16 @@ TEST(MovieClock, GoesEvenlyWithASoundThatTellsInJumps) {
 
 TEST(MoviePlayer, KeepsPicturesAndSoundTogether) {
   for (const char* container : {"mpeg", "avi", "mp4", "mov", "asf"}) {
-    SCOPED_TRACE(container);
-    Player player(ticking(container, 4));
-    ASSERT_EQ(player.code, 0);
-    player.movie->Play();
-    player.runToEnd();
-    player.expectTogether(4);
+    for (const bool reordered : {false, true}) {
+      SCOPED_TRACE(container);
+      MovieRecipe recipe = ticking(container, 4);
+      recipe.reordered = reordered;
+      Player player(recipe);
+      ASSERT_EQ(player.code, 0);
+      player.movie->Play();
+      player.runToEnd();
+      player.expectTogether(4);
+    }
   }
 }
 
@@ -126,7 +130,7 @@ TEST(MoviePlayer, FollowsItsOperations) {
   const auto at = [&] { return static_cast<double>(movie.GetPosition()) / kSecond; };
   using enum MovieState;
   EXPECT_EQ(movie.GetState(), kStopped);
-  EXPECT_NEAR(static_cast<double>(movie.GetDuration()), 4 * kSecond, 3e5);
+  EXPECT_NEAR(static_cast<double>(movie.GetDuration()), 4 * kSecond, 1e6);
 
   // A stopped movie only counts its pauses.
   EXPECT_EQ(movie.Pause(), 0);

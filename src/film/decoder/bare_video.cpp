@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace vn {
 
@@ -22,6 +23,7 @@ bool isField(const uint8_t* extension) {
 BareVideoIndex::BareVideoIndex(const MovieSource& source) {
   std::vector<uint8_t> data(kPiece + kLongest);
   int64_t halves = 0;
+  bool begins = false;  // the next picture is the first at its place
   for (uint64_t start = 0; start < source.size; start += kPiece) {
     const size_t size = source.read(start, data);
     if (size < kCode) break;
@@ -31,11 +33,15 @@ BareVideoIndex::BareVideoIndex(const MovieSource& source) {
          one < end && (one = static_cast<const uint8_t*>(std::memchr(one, 1, static_cast<size_t>(end - one)))); ++one) {
       if (one[-1] != 0 || one[-2] != 0) continue;
       if (one[1] == kPicture) {
+        // It may be shown after some that follow it and need others from before the place, which decoding leaves out.
+        if (std::exchange(begins, false) && one + 3 < data.data() + size)
+          places_.back().picture += one[2] << 2 | one[3] >> 6;
         halves += 2;
       } else if (one[1] == kExtension && one + kLongest - 3 < data.data() + size && isField(one + 2)) {
         --halves;
       } else if (one[1] == kSequence) {
         places_.push_back({start + static_cast<uint64_t>(one - 2 - data.data()), halves / 2});
+        begins = true;
       }
     }
   }

@@ -1,7 +1,6 @@
 #include "film/decoder/demuxer.h"
 
 #include <algorithm>
-#include <string_view>
 #include <utility>
 
 #include "film/decoder/video_cd.h"
@@ -139,8 +138,8 @@ void Demuxer::goTo(MovieTime position) {
   // Streams without an index lead to any picture near the time, but decoding begins at the next whole one.
   if (timesMayJump()) position -= kMovieSecond;
   const AVStream& stream = *(tracks_[kPictures].stream ? tracks_[kPictures] : tracks_[kSound]).stream;
-  const int64_t stamp = av_rescale_q_rnd(std::max<MovieTime>(position, 0) + start(), kMovieTimeBase, stream.time_base,
-                                         AV_ROUND_DOWN);
+  const int64_t stamp =
+      av_rescale_q_rnd(std::max<MovieTime>(position, 0) + start(), kMovieTimeBase, stream.time_base, AV_ROUND_DOWN);
   if (position > 0 && avformat_seek_file(format_.get(), stream.index, INT64_MIN, stamp, stamp, 0) >= 0) return;
   if (avformat_seek_file(format_.get(), stream.index, INT64_MIN, stamp, INT64_MAX, 0) < 0)
     av_seek_frame(format_.get(), -1, 0, AVSEEK_FLAG_BYTE);

@@ -6,6 +6,7 @@
 #include <atomic>
 #include <deque>
 #include <optional>
+#include <string_view>
 
 #include "film/decoder/bare_video.h"
 #include "film/decoder/ffmpeg.h"
@@ -25,6 +26,8 @@ class Demuxer {
   AVStream* stream(Track track) const { return tracks_[track].stream; }  // null: there is none
   MovieTime length() const;
   bool timesMayJump() const { return (format_->iformat->flags & AVFMT_TS_DISCONT) != 0; }
+  // The times are those of decoding: pictures that wait for their turn seem to come later.
+  bool timesAreOfDecoding() const { return std::string_view(format_->iformat->name) == "avi"; }
   // Nothing when the stamp says nothing.
   std::optional<MovieTime> timeOf(Track track, int64_t stamp) const;
   MovieTime spanOf(Track track, int64_t duration) const;

@@ -78,7 +78,11 @@ class FileDecoder : public MovieDecoder {
   bool counts() const { return demuxer_.firstPicture().has_value(); }
   std::optional<MovieTime> stampOf(const AVFrame& frame) {
     const std::optional<int64_t> first = demuxer_.firstPicture();
-    if (!first) return demuxer_.timeOf(kPictures, frame.best_effort_timestamp);
+    if (!first) {
+      const std::optional<MovieTime> stamp = demuxer_.timeOf(kPictures, frame.best_effort_timestamp);
+      if (!stamp || !demuxer_.timesAreOfDecoding()) return stamp;
+      return *stamp - pictures_.codec().has_b_frames * demuxer_.pictureTime();
+    }
     if (!counted_) counted_ = *first;
     return (*counted_)++ * demuxer_.pictureTime();
   }
