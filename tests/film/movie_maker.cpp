@@ -9,7 +9,7 @@ namespace vn {
 
 namespace {
 
-constexpr int kSampleRate = 44100;
+constexpr int kSampleRate = 48000;
 
 struct Codecs {
   AVCodecID pictures, sound;

@@ -48,7 +48,7 @@ bool SoundOutput::write(std::span<const int16_t> samples, MovieTime from) {
   const auto written = static_cast<int64_t>(written_);
   const auto count = static_cast<int64_t>(samples.size() / channels_);
   int64_t first = framesIn(from - begin_);
-  if (std::abs(first - written) <= kTolerance) first = written;
+  if (written > 0 && std::abs(first - written) <= kTolerance) first = written;
   if (first + count > static_cast<int64_t>(heardNow + ring_)) return false;
   const int64_t late = std::max(written, static_cast<int64_t>(heardNow)) - first;
   if (late >= count) return true;
