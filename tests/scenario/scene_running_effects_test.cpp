@@ -75,6 +75,11 @@ TEST_F(RunningEffects, EndWhereTheirInstantFormsDo) {
       {"scroll", [&] { return effects.StartBgPanime(0, "100 >4 +8", 100, true, true, false, -1); }},
       {"motion", [&] { return effects.StartSpPanime({0}, "100 >4Z1.5R0.1 -4O200", 100, false); }},
       {"change", [&] { return effects.StartSpChange({0}, "TARO.YMG", "100 l", 2, 100, SpriteDepth::kKeep, 0); }},
+      {"change of one who is turned",
+       [&] {
+         effects.ApplySpPanimeNow({0}, "Z1.4R0.05");
+         return effects.StartSpChange({0}, "TARO.YMG", "100 >2", 2, 100, SpriteDepth::kKeep, 0);
+       }},
       {"other picture", [&] { return effects.StartSpCfade({0}, "TARO.YMG", 1, 100, SpriteDepth::kKeep); }}};
   const std::vector<uint32_t> plain = look();
   for (const auto& each : cases) {

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "base/text.h"
+#include "objects/compositor/draw_stage.h"
 #include "objects/compositor/sprite.h"
 #include "resources/paths.h"
 #include "scenario/engine/game.h"
@@ -39,6 +40,16 @@ Point placeOfParts(const DibSurface& image, int32_t number) {
     }
   }
   return {};
+}
+
+// Zoomed and turned about the middle of the screen's lower edge, as "sp_change" leaves the new one.
+void stayTurned(const Sprite& before, Sprite& now) {
+  constexpr int32_t kAsGiven = 5;
+  const DrawStage* stage = now.list() ? now.list()->stage() : nullptr;
+  if (!before.rotated() || !stage || !stage->target() || !now.image()) return;
+  now.SetAnchor(kAsGiven, stage->target()->GetWidth() / 2 - now.image()->GetOffsetX(),
+                stage->target()->GetHeight() - now.image()->GetOffsetY());
+  now.SetRotation(before.angle(), before.scale());
 }
 
 }  // namespace
@@ -121,6 +132,7 @@ int SceneEffects::StartSpChange(SpriteId id, std::string_view name, std::string_
   const std::shared_ptr<SpriteEntry> old = takeOut(slot);
   if (scene_.layers.SetSpriteImage(id, name, depth) > 0) return 4;
   if (!runs()) {
+    stayTurned(*old->sprite, *slot.entry->sprite);
     const int code = ApplySpPanimeNow(id, motion);
     return code ? code + 5 : 0;
   }
