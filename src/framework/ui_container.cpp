@@ -103,6 +103,7 @@ void UiContainer::setFocus(UiObject* object, bool forward) {
   if (focus_ == object) return;
   const Weak<UiObject> before = focus_, next = object;
   focus_ = object;
+  pointerCounts_ = !object;
   ReleaseCapture();
   if (before) before->OnFocusLost(next.get());
   if (next && focus_ == object) next->OnFocusGained(before.get(), forward);
@@ -114,7 +115,8 @@ void UiContainer::FocusUnderPointer(UiObject* object) {
   if (hover_ != object) ReleaseCapture();
   if (!has(next.get())) return;
   hover_ = focus_ = object;
-  last_ = GetPointerPosition();  // a pointer that stands elsewhere does not count until it moves
+  last_ = GetPointerPosition();
+  pointerCounts_ = false;
   if (before && !(before == object)) before->OnFocusLost(object);
 }
 
@@ -207,9 +209,11 @@ int32_t UiContainer::processInput(uint32_t now) {
   if (!FilterPointer(now, moved, pointer.x, pointer.y)) return -1;
   if (moved) {
     if (restStart_) restStart_ = now;
-    if (!hold_) moveHover(pointer, now);
+    pointerCounts_ = true;
     last_ = pointer;
   }
+  // A child may also have come under a pointer that rests, or gone from there.
+  if (pointerCounts_ && !hold_ && moveHover(pointer, now)) moved = true;
   if (hover_) {
     const Weak<UiObject> child = hover_;
     const Point place{clampTo32(int64_t{pointer.x} - child->GetX()), clampTo32(int64_t{pointer.y} - child->GetY())};
@@ -227,21 +231,22 @@ int32_t UiContainer::processInput(uint32_t now) {
   return processKeys();
 }
 
-void UiContainer::moveHover(Point pointer, uint32_t now) {
+bool UiContainer::moveHover(Point pointer, uint32_t now) {
   const bool outside = pointer.x < 0 || pointer.y < 0;  // of the screen, though not always of the objects
   UiObject* found =
       outside ? nullptr
               : findChild([&](UiObject& child) { return canHaveFocus(child) && child.HitTest(pointer.x, pointer.y); });
-  if (found == hover_) return;
+  if (found == hover_) return false;
   const Weak<UiObject> hit = found, left = hover_, focused = focus_;
   hover_ = nullptr;
   if (left) left->OnPointerLeave();
   if (has(focused.get()) && !(focused == hit.get()) && !(focused == left.get())) focused->OnPointerLeave();
   StopTracking();
   restStart_ = now;
-  if (!has(hit.get())) return;
+  if (!has(hit.get())) return true;
   hover_ = hit.get();
   hover_->OnPointerEnter();
+  return true;
 }
 
 void UiContainer::trackRest(UiObject& child, Point pointer, uint32_t now) {

@@ -109,7 +109,7 @@ class UiContainer {
 
  private:
   int32_t processInput(uint32_t now);
-  void moveHover(Point pointer, uint32_t now);
+  bool moveHover(Point pointer, uint32_t now);  // false: the pointer is where it was
   void trackRest(UiObject& child, Point pointer, uint32_t now);
   int32_t processKeys();
   bool moveFocusByKey(int32_t direction);
@@ -125,6 +125,7 @@ class UiContainer {
   UiObject* focus_ = nullptr;
   size_t passes_ = 0;
   Point last_{-1, -1};
+  bool pointerCounts_ = true;  // not since a child was given the focus, until the pointer moves
   int32_t result_ = 0;
   uint32_t inputPasses_ = 0;
   std::optional<uint32_t> restStart_;  // when the pointer came to rest on the child

@@ -133,6 +133,25 @@ TEST_F(Container, LeavesTheHoveredChildWhenTheFocusChanges) {
   EXPECT_EQ(layer.heard(), "b leave\na enter\na move 4 4\n");
 }
 
+// Whoever turns pages by clicking does not move the mouse between two clicks.
+TEST_F(Container, FindsWhatComesUnderAPointerThatRests) {
+  layer.move({3, 4}).frame();
+  addAll();
+  EXPECT_EQ(layer.press().release().frame(), 1);
+  EXPECT_EQ(layer.heard(), "a enter\na move 3 4\na press\n");
+  a.place = {50, 0, 60, 10};
+  c.place = {0, 0, 10, 10};
+  layer.frame();
+  EXPECT_EQ(layer.heard(), "a leave\nc enter\nc move 3 4\n");
+  layer.RemoveChild(&c);
+  layer.heard();
+  layer.tap(kDown).frame();
+  c.place = {0, 0, 10, 10};
+  layer.AddChild(&c);
+  layer.frame();  // the keys have taken over
+  EXPECT_EQ(layer.heard(), "a focus\n");
+}
+
 TEST_F(Container, ShowsHelpWhileThePointerRests) {
   addAll();
   a.SetName("Save");
