@@ -13,9 +13,9 @@ namespace vn {
 
 class Args;
 class DibSurface;
+class DrawNode;
 class KeyBindingTable;
 class MouseInput;
-class Sprite;
 class UiContainer;
 
 // The numbers are what scripts see.
@@ -90,7 +90,7 @@ class UiObject : public Watched {
   static constexpr int32_t kNoSuchThing = -1;
   // Of a menu: one for each choice, below 0 that of its header, from the number of choices on that of its footer, which
   // is also sprite -2. Other objects have a single one, whatever the index.
-  virtual Sprite* GetSprite(int32_t /*index*/) { return nullptr; }
+  virtual DrawNode* GetSprite(int32_t /*index*/) { return nullptr; }
   virtual DibSurface* GetPicture(int32_t /*index*/) { return nullptr; }
   // Argument 0: whether a button is checked, which line or area is chosen, how far it is scrolled; the text of a
   // window.

@@ -18,6 +18,7 @@ class PushButton : public ButtonBase {
   int Resize(Size size);  // a side below 1 stays as it is. 0; 1: it is not set up
 
   UiKind GetType() const override { return UiKind::kPushButton; }
+  DrawNode* GetSprite(int32_t) override { return &face_; }
   int32_t GetWidth() const override { return face_.Width(); }
   int32_t GetHeight() const override { return face_.Height(); }
   bool HitTest(int32_t x, int32_t y) override { return face_.GetDestRect().contains(Point{x, y}); }

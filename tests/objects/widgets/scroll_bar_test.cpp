@@ -194,6 +194,8 @@ TEST_F(ScrollBars, PushButtonsTintWhatLiesBelow) {
   EXPECT_EQ(button->GetState(), ButtonState::kPressed);
   button->SetEnabled(false);
   EXPECT_EQ(seen(50, 20), 0u);
+  button->GetSprite(0)->SetVisible(false);  // as scripts reach it
+  EXPECT_FALSE(button->IsVisible());
 }
 
 }  // namespace
