@@ -259,7 +259,7 @@ bool CheckListBox::OnKey(const KeyBindingTable& keys) {
   const auto pressed = [&](int32_t code) { return keyboard && keyboard->IsPressed(code); };
   const auto triggered = [&](int32_t action) { return action != 0 && keys.IsTriggered(action); };
   const int64_t line = hovered_.line >= 0 ? hovered_.line : remembered_.line;
-  const int64_t page = std::max((picture_.GetHeight() + lineGap_) / pitch(), 1);
+  const int64_t page = std::max((picture_.GetHeight() - lineGap_) / pitch(), 1);
   if (keys.IsTriggered(kActionUp)) {
     hoverLine(line - 1);
   } else if (keys.IsTriggered(kActionDown)) {

@@ -37,7 +37,6 @@ class FrameAnimation : public TimedTask {
  private:
   FrameAnimation(DrawStage* stage, ImageSet* set, uint32_t group, const Options& options);
   const AnimationFrame& at(int32_t frame) const { return set_->frames()[frame]; }
-  bool hasGroup(uint32_t group) const;
   bool step();  // false: it is over
   void show();
 

@@ -112,7 +112,7 @@ void SurfaceSprite::paintFrame(int32_t frame, Size size, Point label) {
     const Rect face{1, 1, width - 2, height - 2};
     fill(face, faceColor);
     if (font_) {
-      paintLabel(x + label.x, label.y, disabled);
+      paintLabel(Rect::at(x, 0, width, height), label, disabled);
     } else {
       DrawFace(surface_, face.moved(x, 0), disabled);
     }
@@ -130,7 +130,11 @@ void SurfaceSprite::paintFrame(int32_t frame, Size size, Point label) {
   paintBevel(surface_, Rect{0, 0, width, height}.moved(x, 0), bevel);
 }
 
-void SurfaceSprite::paintLabel(int32_t x, int32_t y, bool disabled) {
+void SurfaceSprite::paintLabel(const Rect& frame, Point at, bool disabled) {
+  DibSurface cell;  // a text that is too long ends with its frame
+  if (cell.Create(static_cast<int32_t>(frame.width()), static_cast<int32_t>(frame.height()), 32, kPlainSurface) != 0)
+    return;
+  cell.Blt(&surface_, 0, 0, &frame);
   TextFont& font = *font_;
   const auto look = std::tuple(font.textColor, font.edgeMode, font.edgeColor, font.shadow);
   if (disabled) {  // engraved
@@ -139,7 +143,8 @@ void SurfaceSprite::paintLabel(int32_t x, int32_t y, bool disabled) {
     font.edgeColor = 0xFFFFFF;
     font.shadow = {1, 1};
   }
-  font.DrawStringOnImage(&surface_, x, y, labelText_);
+  font.DrawStringOnImage(&cell, at.x, at.y, labelText_);
+  surface_.Blt(&cell, frame.left, frame.top);
   std::tie(font.textColor, font.edgeMode, font.edgeColor, font.shadow) = look;
 }
 

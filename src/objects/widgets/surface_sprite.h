@@ -40,7 +40,7 @@ class SurfaceSprite : public SurfaceObjectBase {
 
  private:
   int32_t frameCount() const { return 2 + frames_.pressed + frames_.disabled; }
-  void paintLabel(int32_t x, int32_t y, bool disabled);
+  void paintLabel(const Rect& frame, Point at, bool disabled);
   void paintFrame(int32_t frame, Size size, Point label);
 
   Frames frames_;

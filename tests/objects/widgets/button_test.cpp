@@ -142,6 +142,17 @@ TEST_F(Buttons, PaintTheirText) {
   EXPECT_EQ((Size{button->GetWidth(), button->GetHeight()}), size);
   EXPECT_EQ(button->GetTag(), 3);
   EXPECT_EQ(font.textColor, 0xFFFFFFu);
+  // One that is too long stays in its frame: nothing of the disabled one is seen in the pressed one.
+  const auto pressed = [&](bool disabledFrame) {
+    const Rect bounds = Rect::at(0, 0, 60, 28), frame = bounds.moved(120, 0);
+    SurfaceSprite* narrow = factory.CreateTextSprite(bounds, disabledFrame, "Load and save", &font, 0);
+    std::vector<uint32_t> pixels;
+    for (int32_t i = 0; i < 60 * 28; ++i) {
+      pixels.push_back(narrow->picture()->GetPixel(static_cast<int32_t>(frame.left) + i % 60, i / 60));
+    }
+    return pixels;
+  };
+  EXPECT_EQ(pressed(true), pressed(false));
 
   EXPECT_FALSE(factory.CreateTextSprite(Rect::at(0, 0, 7, 20), false, "", nullptr, 0));
   EXPECT_FALSE(factory.CreateTextSprite(Rect::at(0, 0, 1 << 30, 20), false, "", nullptr, 0));

@@ -6,7 +6,8 @@
 namespace vn {
 namespace {
 
-constexpr int32_t kReturn = 28, kSpace = 57, kUp = 200, kDown = 208, kHome = 199, kEnd = 207;
+constexpr int32_t kReturn = 28, kSpace = 57, kUp = 200, kDown = 208, kHome = 199, kEnd = 207, kPageUp = 201,
+                  kPageDown = 209;
 
 struct Lists : ControlFixture {
   Lists() {
@@ -72,6 +73,8 @@ TEST_F(Lists, LinesAreSelectedAndChecked) {
 }
 
 TEST_F(Lists, ScrollToTheLineOfTheKeys) {
+  layer.keys.Bind(kActionTextBack, 0, kPageUp);
+  layer.keys.Bind(kActionNextPage, 0, kPageDown);
   fill(10);
   layer.SetFocus(list);
   EXPECT_EQ(list->bar().value(), 0);
@@ -85,6 +88,10 @@ TEST_F(Lists, ScrollToTheLineOfTheKeys) {
   EXPECT_EQ(at(kEnd), std::pair(9, 100));
   EXPECT_EQ(at(kDown), std::pair(9, 100));
   EXPECT_EQ(at(kUp), std::pair(8, 100));
+  EXPECT_EQ(at(kHome), std::pair(0, 0));
+  EXPECT_EQ(at(kPageDown), std::pair(4, 0));  // the last line in view, and then it is the first one
+  EXPECT_EQ(at(kPageDown), std::pair(8, 80));
+  EXPECT_EQ(at(kPageUp), std::pair(4, 80));
   EXPECT_EQ(at(kHome), std::pair(0, 0));
   layer.tap(kSpace).frame();
   EXPECT_FALSE(list->GetCheck(0));
