@@ -424,16 +424,16 @@ tells the line, an icon in it the line + the number of lines, and a map its id +
 
 Buttons, lists and entries
   CreateTextSprite(x, y, width, height, [disabled, label, font, priority]): a button with a label
-  CreateSurfaceSprite(x, y, picture, [disabled, pressed, method, keyX, keyY, priority]): from 2 to 4 cells side by
-      side
+  CreateSurfaceSprite(x, y, picture, [disabled, pressed, method, keyX, keyY, priority]): cells side by side, as it
+      is, pointed at, pressed and disabled; the last two when it has them
   CreateImageRefSprite(x, y, image, [disabled, pressed, method, priority])
-  CreateWidgetObject(x, y, picture, type, [disabled, leader, method, keyX, keyY, priority]): type 0, 1 a check box,
-      2, 3 a radio button behind its leader
+  CreateWidgetObject(x, y, picture, type, [disabled, leader, method, keyX, keyY, priority]): type 0, 1 a check box
+      of 6 or 4 cells, 2, 3 a radio button of 4 or 3 behind its leader; with `disabled` 2 more
   CreateWidgetFromSurface(x, y, image, type, [disabled, leader, method, priority])
   SetWidgetObjectContent(button, index), GetWidgetObjectValue(button): which one of a group is chosen
-  CreatePushButton(x, y, width, height, color, hovered, pressed, priority), CreateHotSpot(x, y, width, height,
-      [centreX, centreY, active, clickable])
-  SetHotSpotCentre(spot, x, y)
+  CreatePushButton(x, y, width, height, color, hovered, pressed, priority): colours are 0xAARRGGBB, -1 as usual
+  CreateHotSpot(x, y, width, height, [centreX, centreY, active, clickable]): answers the pointer and clicks when told
+      so. The centre is where keys put the pointer, -2 the middle. SetHotSpotCentre(spot, x, y)
   CreateSurfaceImageWidget(x, y, upright, [thickness, thumb, track, hovered, pressed, arrows, priority]): a scroll bar
   CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, thumb, [firstCap, lastCap, track, firstCap, lastCap, firstArrow,
       lastArrow], [disabled, upright, method, keyX, keyY]): one of pictures
