@@ -17,8 +17,9 @@ namespace vn {
 
 class DemoPlayer {
  public:
-  // The tags of the title, and what leads on from the wall of umbrellas, by the numbers in their scripts.
-  static constexpr int32_t kBegin = 101, kEnd = 105, kUmbrellas = 200, kSeventh = 207;
+  // The controls of the game's own screens, by the numbers in their scripts.
+  static constexpr int32_t kBegin = 101, kGoOn = 102, kEnd = 105, kUmbrellas = 200, kSeventh = 207, kWrite = 601,
+                           kFirstCard = 700;
 
   // `folder` has the game in "game". From the start of the program until it ends or `act` answers false.
   int play(const std::string& folder, uint32_t longest, std::function<bool()> act) {

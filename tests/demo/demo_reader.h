@@ -18,7 +18,8 @@ class DemoReader {
   std::vector<std::string> looks;  // parts of pages, in UTF-8
   uint32_t longest = 900'000;      // milliseconds; then the program is told to end
   std::function<void()> onFrame;
-  bool nativeCode = false;  // scripts run as machine code
+  std::string name = "ミナト";  // for the book
+  bool nativeCode = false;      // scripts run as machine code
 
   std::map<std::string, std::vector<uint32_t>> seen;  // the screen at `looks`, and at "title"
   std::vector<uint32_t> screen() { return player_.picture(); }
@@ -46,6 +47,7 @@ class DemoReader {
   void act() {
     if (player_.atTitle()) return pressTag();
     if (player_.control(DemoPlayer::kSeventh)) return askForStory();
+    if (UiObject* write = player_.control(DemoPlayer::kWrite)) return sign(*write);
     NvsScene* scene = player_.scene();
     if (!scene) return;
     calm_ = 0;
@@ -68,6 +70,14 @@ class DemoReader {
     if (calm_ > kFadedIn) return player_.click();
     const bool heard = std::exchange(heard_, true);
     player_.pointAt(*player_.control(heard ? DemoPlayer::kSeventh : DemoPlayer::kUmbrellas + 2));
+  }
+
+  void sign(const UiObject& write) {
+    constexpr int kFadedIn = 6;
+    if (++calm_ < kFadedIn) return;
+    if (calm_ == kFadedIn) player_.platform->put({.kind = WindowEvent::kText, .text = fromUtf8(name)});
+    if (calm_ == kFadedIn + 1) player_.pointAt(write);
+    if (calm_ > kFadedIn + 1) player_.click();
   }
 
   // Once it has faded in: the first one at first, and at the end the last one.

@@ -61,11 +61,12 @@ void expectAsBefore(const std::string& name, const std::vector<uint32_t>& seen) 
 TEST(Demo, EndsInTheDark) {
   DemoReader reader;
   reader.answer = 0;
-  reader.looks = {"犬にかじられて", "いちばんいい席で"};
+  reader.looks = {"犬にかじられて", "いちばんいい席で", "ミナトさん"};
   EXPECT_EQ(reader.read(DEMO_GAME), 0);
   expectAsBefore("title", reader.seen["title"]);
   expectAsBefore("waiting_room", reader.seen[reader.looks[0]]);
   expectAsBefore("sea", reader.seen[reader.looks[1]]);
+  EXPECT_TRUE(reader.seen.contains(reader.looks[2])) << "the name that was written into the book";
 }
 
 TEST(Demo, EndsWithTheLampLit) {

@@ -47,6 +47,12 @@ Moment look(DemoPlayer& player) {
   return now;
 }
 
+// From the story's own screens.
+const UiObject* leadsOn(DemoPlayer& player) {
+  const UiObject* nail = player.control(DemoPlayer::kSeventh);
+  return nail ? nail : player.control(DemoPlayer::kWrite);
+}
+
 constexpr int kEach = 3;  // pages between two saves; the question gets one, too
 
 // What moves would never look the same twice: the player has switched effects off. The game remembers them all the
@@ -71,8 +77,8 @@ TEST(DemoSaves, LeadBackToWhatWasSeenAndHeard) {
         if (++calm > 8) reader.click();
         return true;
       }
-      if (const UiObject* nail = reader.control(DemoPlayer::kSeventh)) {
-        reader.pointAt(*nail);
+      if (const UiObject* on = leadsOn(reader)) {
+        reader.pointAt(*on);
         reader.click();
         return true;
       }
@@ -100,7 +106,8 @@ TEST(DemoSaves, LeadBackToWhatWasSeenAndHeard) {
   ASSERT_GT(story.size(), 60u);
 
   // Then every save, from wherever the last one has led, and the page behind it.
-  DemoPlayer reader;
+  auto again = std::make_unique<DemoPlayer>();
+  DemoPlayer& reader = *again;
   const std::string saves = folder.path() + "/game/SAVEDATA/";
   size_t slot = 0, questions = 0;
   int steps = 0, wrong = 0;
@@ -124,8 +131,8 @@ TEST(DemoSaves, LeadBackToWhatWasSeenAndHeard) {
       return true;
     }
     if (!reader.scene()) return true;
-    if (const UiObject* nail = reader.control(DemoPlayer::kSeventh)) {
-      reader.pointAt(*nail);
+    if (const UiObject* on = leadsOn(reader)) {
+      reader.pointAt(*on);
       reader.click();
     }
     if (++steps == 12) {
@@ -149,6 +156,21 @@ TEST(DemoSaves, LeadBackToWhatWasSeenAndHeard) {
   });
   EXPECT_GE(slot, 20u);
   EXPECT_EQ(questions, 1u);
+
+  // And one from the title, by its card.
+  again.reset();
+  DemoPlayer late;
+  int calm = 0;
+  std::string text;
+  late.play(folder.path(), 60'000, [&] {
+    const UiObject* card = late.control(DemoPlayer::kFirstCard + 2);
+    const UiObject* wanted = card ? card : late.control(DemoPlayer::kGoOn);
+    if (wanted) late.pointAt(*wanted);
+    if (wanted && ++calm > 8) late.click();
+    if (!wanted) text = late.text();
+    return text.empty();
+  });
+  EXPECT_EQ(toUtf8(text), toUtf8(story[saved[2]].text));
 }
 
 }  // namespace

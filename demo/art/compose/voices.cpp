@@ -28,6 +28,7 @@ constexpr VoiceItem kAll[] = {
     {"NAGI_21", &kGirl, "i pi ki wa . ma da . i ru yo"},
     {"NAGI_22", &kGirl, "zu bu nu re . da ta no !"},
     {"NAGI_23", &kGirl, "da ka ra . i tsu mo . o ji i cha n ga"},
+    {"NAGI_24", &kGirl, "ma ta ne - !"},
     {"MASTER_01", &kOldMan, "ka shi ga sa . de su yo"},
     {"MASTER_02", &kOldMan, "i tsu de mo . i i"},
     {"MASTER_03", &kOldMan, "ko ra . na gi !"},
@@ -59,6 +60,8 @@ constexpr VoiceItem kAll[] = {
     {"MASTER_29", &kOldMan, "ha chi ba n wa . sa ba ku ma de"},
     {"MASTER_30", &kOldMan, "a me no . ha na shi wo"},
     {"MASTER_31", &kOldMan, "o to do ke mo no wo"},
+    {"MASTER_33", &kOldMan, "to na ri ni . o na ma e wo"},
+    {"MASTER_34", &kOldMan, "n - . sa n"},
     {"MASTER_32", &kOldMan, "ko re wa . ma da . da re ni mo"},
 };
 

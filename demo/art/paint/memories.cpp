@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "../noise.h"
+#include "letters.h"
 #include "paper.h"
 #include "pictures.h"
 #include "station.h"
@@ -191,6 +192,68 @@ Canvas photographBack() {
   Canvas canvas(268, 172);
   lay(canvas, box(6, 4, 256, 151, 2), across({6, 4}, {262, 155}, {{0, rgb(0x7A6858)}, {1, rgb(0x5A4A42)}}),
       {.shadow = 6, .shadowStrength = 0.5, .rough = 0.4, .fibre = 0.16, .rim = 0.2, .seed = 6});
+  return canvas;
+}
+
+// What a saved game is written on: as it hangs, and pointed at.
+Canvas paintCard(const Color (&papers)[2]) {
+  constexpr int kCell = 396, kTall = 146;
+  Canvas canvas(2 * kCell, kTall);
+  for (int cell = 0; cell < 2; ++cell) {
+    const double x = cell * kCell;
+    if (cell == 1) canvas.fill(Mask(box(x + 10, 8, 376, 124, 5)).blurred(6), rgb(0xFFC878), 0.8);
+    lay(canvas, box(x + 6, 4, 384, 132, 3),
+        across({x, 0}, {x + kCell, kTall}, {{0, papers[cell]}, {1, mix(papers[cell], rgb(0x8A6A40), 0.18)}}),
+        {.shadow = 6, .shadowStrength = 0.5, .rough = 0.5, .fibre = 0.12, .rim = 0.35, .seed = 15});
+  }
+  return canvas;
+}
+Canvas card() { return paintCard({rgb(0xDCCDB0), rgb(0xFFF4DC)}); }
+Canvas emptyCard() { return paintCard({rgb(0x6E5A4C), rgb(0x9A8068)}); }
+
+// A large sheet on the wall: the settings.
+Canvas sheet() {
+  Canvas canvas = plainWall();
+  lay(canvas, box(170, 60, 940, 556, 4), across({170, 60}, {1110, 616}, {{0, rgb(0xE6D8BC)}, {1, rgb(0xCDBB96)}}),
+      {.shadow = 18, .shadowStrength = 0.5, .shadowAt = {0, 8}, .rough = 1.1, .fibre = 0.13, .rim = 0.35, .seed = 16});
+  return canvas;
+}
+
+// The book of what is lent, open at the seventh umbrella: in its line the mother has signed, beside her there is room.
+Canvas ledger() {
+  Canvas canvas = plainWall();
+  const double top = 110, bottom = 560;
+  lay(canvas, box(150, top - 8, 980, bottom - top + 20, 8), rgb(0x5A2E2A),
+      {.shadow = 24, .shadowStrength = 0.6, .shadowAt = {0, 12}, .fibre = 0.16, .rim = 0.3});
+  for (const double left : {162.0, 640.0}) {
+    const bool right = left > 600;
+    lay(canvas, box(left, top, 478, bottom - top, 3),
+        across({left, 0}, {left + 478, 0},
+               {{0, right ? rgb(0xC8B890) : rgb(0xEADFC4)},
+                {0.12, rgb(0xE8DCC0)},
+                {0.9, rgb(0xE8DCC0)},
+                {1, right ? rgb(0xEADFC4) : rgb(0xB8A67E)}}),
+        {.shadow = 4, .rough = 0.5, .fibre = 0.1, .rim = 0.3, .seed = 18});
+    for (double y = top + 62; y < bottom - 20; y += 74) canvas.fill(box(left + 20, y, 438, 1.4), rgb(0x7A5E48), 0.45);
+    canvas.fill(box(left + 88, top + 16, 1.4, bottom - top - 32), rgb(0xA84A3A), 0.5);
+  }
+  // Who borrowed them: lines that only their writers could read.
+  constexpr char32_t kNumbers[] = U"四五六七八九";
+  const Color ink = rgb(0x3A3448);
+  Random random(88);
+  for (int row = 0; row < 5; ++row) {
+    const double y = top + 74 + row * 74;
+    canvas.fill(write({kNumbers + row, 1}, {192, y + 14}, 38, 3.8), rgb(0x3A2418), 0.85);
+    for (int word = 0; word < 3; ++word) {
+      std::vector<Dab> line;
+      const double from = 276 + word * 112;
+      for (int i = 0; i < 17; ++i)
+        line.push_back({from + i * 5.0 + random(-4, 4), y + 34 + random(-13, 13), random(0.8, 2.4)});
+      canvas.fill(stroke(line), row == 3 ? rgb(0x2A3A68) : ink, row == 3 ? 0.85 : 0.55);
+    }
+  }
+  canvas.fillAll(around({640, 330}, 800, {{0, rgb(0xFFFFFF)}, {0.5, rgb(0xFFF6EA)}, {1, rgb(0x8A7A80)}}), 0.8,
+                 Blend::kMultiply);
   return canvas;
 }
 

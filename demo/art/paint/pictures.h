@@ -31,6 +31,10 @@ Canvas ribbon();
 Canvas slip();
 Canvas photograph();
 Canvas photographBack();
+Canvas card();
+Canvas emptyCard();
+Canvas sheet();
+Canvas ledger();
 Canvas plainWall();
 
 // The title's menu (tags.cpp).
@@ -39,7 +43,11 @@ Canvas tagGoOn();
 Canvas tagPictures();
 Canvas tagSettings();
 Canvas tagEnd();
-Canvas tagBack();  // of the other screens
+// Of the other screens: back, write, texts, sound.
+Canvas tagBack();
+Canvas tagWrite();
+Canvas tagText();
+Canvas tagSound();
 
 // The line along the coast, and the sea at night (coast.cpp).
 Canvas trainInRain();

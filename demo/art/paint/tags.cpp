@@ -40,10 +40,8 @@ Canvas paintMenuTag(std::u32string_view letters) {
   return canvas;
 }
 
-}  // namespace
-
-// It lies on its side; two looks.
-Canvas tagBack() {
+// Some lie on their side; two looks.
+Canvas paintLyingTag(std::u32string_view letters) {
   constexpr int kCell = 168, kTall = 66;
   Canvas canvas(2 * kCell, kTall);
   for (int cell = 0; cell < 2; ++cell) {
@@ -55,11 +53,22 @@ Canvas tagBack() {
                    {{0, cell ? rgb(0xFFE2AC) : rgb(0xD8B680)}, {1, cell ? rgb(0xDDA965) : rgb(0x9A7446)}}),
             {.shadow = 6, .shadowStrength = 0.5, .shadowAt = {2, 4}, .rough = 0.5, .fibre = 0.16, .rim = 0.35});
     tag.draw(ellipse(-58, 0, 3.6), rgb(0x3A2418));
-    tag.draw(write(U"もどる", {-43, -15}, 30, 3.3), rgb(0x2A1A14), 0.92);
+    const double step = letters.size() < 3 ? 38 : 31;
+    double left = 4 - (step * static_cast<double>(letters.size() - 1) + 30) / 2;
+    for (const char32_t& letter : letters) {
+      tag.draw(write({&letter, 1}, {left, -15}, 30, 3.3), rgb(0x2A1A14), 0.92);
+      left += step;
+    }
   }
   return canvas;
 }
 
+}  // namespace
+
+Canvas tagBack() { return paintLyingTag(U"もどる"); }
+Canvas tagWrite() { return paintLyingTag(U"かく"); }
+Canvas tagText() { return paintLyingTag(U"文字"); }
+Canvas tagSound() { return paintLyingTag(U"音"); }
 Canvas tagBegin() { return paintMenuTag(U"はじめから"); }
 Canvas tagGoOn() { return paintMenuTag(U"つづきから"); }
 Canvas tagPictures() { return paintMenuTag(U"思い出"); }
