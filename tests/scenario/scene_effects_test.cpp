@@ -11,6 +11,7 @@ namespace {
 // What effects are told, one call a line, and what they answer.
 struct Talk {
   std::string calls;
+  int32_t controlled = 7;        // what controls answer
   std::vector<int32_t> answers;  // into the variables that they are given
   int refuses = 0;
   uint32_t lasts = 1000000;
@@ -53,7 +54,7 @@ class Puppet : public LayerEffect {
   void Finish() override { talk_.calls += name_ + " stops\n"; }
   int32_t Control(const Args& args) override {
     talk_.note(name_ + " control", args);
-    return 7;
+    return talk_.controlled;
   }
   int32_t Query(const Args& args) override { return talk_.answer(args); }
   int32_t TakeOver(const LayerEffect& other) override {
@@ -382,6 +383,7 @@ TEST_F(SceneEffectsTest, AnimationsTakeTheBackgroundsPlace) {
   EXPECT_EQ(talk.take(), "bg_anime @ 'ANIME' 0 7\n");
   EXPECT_EQ(layers.BgAnimeControl(0, 7, 0, 0), 1);
   EXPECT_EQ(layers.BgAnimeControl(1, 1, 0, 0), 2);
+  talk.controlled = 0;
   EXPECT_EQ(layers.BgAnimeControl(0, 1, 0, 0), 0);
   EXPECT_EQ(layers.record(0).animationHeld, 1);
   effects.StopLayerEffects(0, true);

@@ -65,6 +65,7 @@ class SceneReader : public GameFixture {
     shown_.clear();
     start_ = now();
     GameFixture::play();
+    acts_.clear();  // what came too late
     return result();
   }
   std::string variables = "shared answer = -1\nsave gold = 7\nSetNvsVariableLink(0, &answer)\n";

@@ -1,5 +1,6 @@
 // Whatever a scene has done to its picture, a save brings it back, pixel for pixel: also one that was made while
 // effects and transitions were still running.
+#include "display/pictures.h"
 #include "objects/compositor/draw_stage.h"
 #include "scenario/scene_pictures.h"
 #include "scenario/scene_reader.h"
@@ -67,32 +68,40 @@ class SceneRestoreTest : public testing::TestWithParam<const char*> {
     return {};
   }
 
+  // The scene is saved on its first page, a quarter of a second later or when it gets there, and seen at rest.
+  void check(const std::string& operations) {
+    constexpr uint32_t kRest = 5000;
+    std::vector<uint32_t> before, after;
+    bool saved = false;
+    game.framesLeft = 10000;
+    game.scene("A", operations + "\nあ");
+    game.every([&] {
+      if (saved || game.time() < 250 || !game.game->scene || !game.game->scene->state.run.waiting) return;
+      saved = true;
+      EXPECT_EQ(game.game->saves.SaveSlotFile(0, 1), 0);
+    });
+    game.at(kRest, [&] { before = look(), game.framesLeft = 0; });
+    game.read("A");
+    game.every({});
+
+    game.framesLeft = 10000;
+    game.add("MAIN", game.variables + "NvsStartFrame(0, 0, 0)\nLoadSlot(0, 1)\nNvsRunScript(-1, 0)");
+    game.at(kRest, [&] { after = look(), game.framesLeft = 0; });
+    game.play();
+    ASSERT_EQ(before.size(), after.size());
+    size_t different = 0;
+    for (size_t i = 0; i < before.size(); ++i) different += before[i] != after[i];
+    EXPECT_EQ(different, 0u) << operations << game.log;
+    shown = !before.empty() && before != std::vector<uint32_t>(before.size());
+  }
+
   SceneReader game;
+  bool shown = false;  // there was something to see
 };
 
 TEST_P(SceneRestoreTest, TheSameLook) {
-  constexpr uint32_t kRest = 4000;
-  std::vector<uint32_t> before, after;
-  game.scene("A", std::string(GetParam()) + "\nあ");
-  game.at(250, [&] { EXPECT_EQ(game.game->saves.SaveSlotFile(0, 1), 0); });
-  game.at(kRest, [&] { before = look(), game.framesLeft = 0; });
-  game.read("A");
-
-  game.framesLeft = 10000;
-  game.add("MAIN", game.variables + "NvsStartFrame(0, 0, 0)\nLoadSlot(0, 1)\nNvsRunScript(-1, 0)");
-  game.at(kRest, [&] { after = look(), game.framesLeft = 0; });
-  game.play();
-  ASSERT_EQ(before.size(), after.size());
-  size_t different = 0;
-  int most = 0;
-  for (size_t i = 0; i < before.size(); ++i) {
-    different += before[i] != after[i];
-    for (int shift = 0; shift < 24; shift += 8)
-      most = std::max(most,
-                      std::abs(static_cast<int>(before[i] >> shift & 255) - static_cast<int>(after[i] >> shift & 255)));
-  }
-  EXPECT_EQ(different, 0u) << "by up to " << most << "\n" << GetParam() << game.log;
-  EXPECT_NE(before, std::vector<uint32_t>(before.size())) << "there is nothing to see";
+  check(GetParam());
+  EXPECT_TRUE(shown);
 }
 
 #define ROOM "[SetBgImage \"ROOM.YMG\", 0]"
@@ -123,6 +132,9 @@ constexpr const char* kLooks[] = {
     ROOM "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0]",
     ROOM "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0][SetBgPosition 30, -20, 0]",
     ROOM "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0][BgAnimeStop 0]" PEOPLE,
+    "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0]" ROOM,
+    "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0][SetBgColor 0x204060, 0]",
+    "[SetBgColor 0x508040, 0]" ROOM "[BgRotNow 40, \"1.4\", 640, 360, 0]",
     // People.
     ROOM PEOPLE,
     ROOM PEOPLE "[SpriteFilter 0, 2, 1, 0, 0, 0][SpriteBlur 1, 4, 0, 0]",
@@ -150,6 +162,48 @@ constexpr const char* kLooks[] = {
     "[SpriteValueA 2]" ROOM PEOPLE,
 };
 INSTANTIATE_TEST_SUITE_P(Looks, SceneRestoreTest, testing::ValuesIn(kLooks));
+
+// One after the other, on both pages, in any order.
+TEST_F(SceneRestoreTest, WhateverWasDone) {
+  constexpr const char* kDeeds[] = {
+      "[SetBgImage \"SEA.YMG\", #]",
+      "[SetBgColorValue 0x604020, #]",
+      "[BgFilter 2, #, 0, 0, #]",
+      "[BgBlur 5, #]",
+      "[SetBgPosition 30, -20, #]",
+      "[BgZoom \"2\", 300, 200, 900, \"\", #]",
+      "[BgRotNow 40, \"1.4\", 640, 360, #]",
+      "[BgPanime \"300 >40v20\", 500, 0, 1, 0, #, 0]",
+      "[BgAnime \"WAVES.YND\", 0, #][BgAnimeStep #]",
+      "[SetSprite #, \"HARU.YMG\", 2, 0, #, 0]",
+      "[SpriteFilter #, 2, 1, 0, #, 0]",
+      "[SpriteBlur #, 4, #, 0]",
+      "[MoveSprite #, 30, 40, #, 0]",
+      "[SpriteHighest #, #, 0]",
+      "[SpPanime #, \"500 >4 500 v2O90\", 500, #, 0, 0]",
+      "[SpCfade #, \"NATSU.YMG\", 2, 900, 0, #]",
+      "[SpCfade #, \"\", 0, 900, 0, #]",
+      "[SpChange #, \"NATSU.YMG\", \"300 >50\", #, 900, 0, #]",
+      "[BgOverlayOff #]",
+      "[ResetLayers]",
+      "[ClearLayerPage #, 0]",
+      "[Cross 900]",
+      "[Trans 3, 900, 0]",
+      "[CrossToImage \"SEA.YMG\", 900]",
+      "[SpriteCross #, \"NATSU.YMG\", 2, 900]",
+      "[QuakeTransition 20, 20, 900, \"\", 0, 1]",
+      "[SpriteValueA 2]",
+      "[WaitTransition 0]",
+  };
+  Dice dice{20};
+  for (int scene = 0; scene < 25 && !HasFailure(); ++scene) {
+    std::string source = ROOM PEOPLE;
+    for (int count = dice.number(2, 8); count > 0; --count) source += kDeeds[dice.number(0, std::size(kDeeds) - 1)];
+    for (char& c : source)
+      if (c == '#') c = dice.chance(70) ? '0' : '1';
+    check(source);
+  }
+}
 
 // Weather, noise and shaking have no end, and so no picture to compare.
 TEST_F(SceneRestoreTest, WhatGoesOnForEverBeginsAnew) {

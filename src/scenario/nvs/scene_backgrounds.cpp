@@ -86,6 +86,7 @@ void SceneLayers::clearLook(int page) {
   BackgroundRecord& own = record(page);
   own.filterClass = 0;
   own.color = 0;
+  own.animationHeld = 0;  // it is hidden
   own.appliedFilter = own.mirroredX = own.mirroredY = own.banded = own.blurLevel = own.blurredFirst = 0;
   RecordPlace(page, {});
 }
@@ -132,7 +133,10 @@ int SceneLayers::LoadBackgroundImage(int page) {
     if (code != 0) image.reset();
     if (image && scene_.page(page)) image = filling(scene_.page(page)->GetFullRect(), std::move(image));
   }
-  if (DrawStage* shown = stage(page)) shown->SetBackgroundImage(image.get(), 0, 0, true);
+  if (DrawStage* shown = stage(page)) {
+    shown->setBackgroundColor(record(page).color);  // beside a picture that is turned or moved
+    shown->SetBackgroundImage(image.get(), 0, 0, true);
+  }
   background(page).image = std::move(image);
   background(page).drawnOn = false;
   return code;
@@ -342,13 +346,13 @@ int SceneLayers::BgAnimeControl(int page, int operation, int32_t frame, int32_t 
   if (!animation) return 2;
   BackgroundRecord& own = record(page);
   if (operation == bgAnime::kPlay) SetBackgroundColor(0, page);
-  if (operation == bgAnime::kPlay || operation == bgAnime::kResume) own.animationHeld = 1;
   const bool recorded = own.animationFrame != -1;
   if (operation == bgAnime::kSelect || (recorded && (operation == bgAnime::kPause || operation == bgAnime::kStop))) {
     own.animationHeld = 0;
     if (recorded) frame = std::max(frame, 0);
   }
   const int code = animation->Control(Args(scene_.game.world, {operation, frame, parameter}));
+  if (code == 0 && (operation == bgAnime::kPlay || operation == bgAnime::kResume)) own.animationHeld = 1;
   if (code == 0 && operation == bgAnime::kSelect && recorded) {
     own.animationFrame = frame;
     own.animationParameter = parameter;

@@ -103,7 +103,7 @@ void restoreBackground(SceneLayers& layers, int page, const RecordedView& viewBe
     const bool plain = saved.animationName.empty() && !saved.overlayMask;
     if (page == 0 && plain && saved.color == 0 && !appearance.sprites) appearance.byItself = true;
   }
-  if (saved.animationHeld) {
+  if (saved.animationHeld && saved.imageName.empty()) {  // else the picture hides it
     layers.BgAnimeControl(page, kPlay, saved.animationFrame, saved.animationParameter);
     layers.SetBackgroundColorValue(saved.color, page);
     if (page == 0) appearance.byItself = true;
