@@ -41,11 +41,12 @@ Variables and saves
   SetSystemDataName(file), SaveSystemData(), LoadSystemData(): `system` variables and what was read
   SetSaveInfo(entry, title, &messages): where a loaded game begins, and what its slot says
   MarkSaveVariable(&variable)
-  SetSaveCapture(canvas, picture): what the slot shows
+  SetSaveCapture(canvas, picture): what the slot shows; a game without scenes needs it to be saved
   SetLoadSlot(page, slot): for LoadSlot(-1, 0)
   SaveSlot(page, slot), LoadSlot(page, slot): 0 when done. Slot -1 of pages 10 and 11: the next, the newest
   GetSlotCaption(&text, page, slot, lines): title and date of a slot
-  ReadSlotInfo(page, slot, [image, &title, &message, &date, wrap]): each 0 or a place for it; -1 when the slot is empty
+  ReadSlotInfo(page, slot, [image, &title, &message, &date, wrap]): each 0 or a place for it; -1 when the slot is
+      empty
   WriteSlotMessage(page, slot, text), CopySlot(page, slot, toPage, toSlot), DeleteSlot(page, slot)
   HoldState(), RestoreHeldState(), HasHeldState(), DropHeldState(): a save in memory
 

@@ -307,6 +307,9 @@ class Parser {
       return result;
     }
 
+    for (const char* declaration : {"shared", "save", "system", "const"})
+      if (first.text == declaration && tokens_[at_ + 1].kind == Token::kName)
+        first.place.fail("'" + first.text + "' stands outside of functions and blocks");
     Expression target = expression();
     if (at("=") || at("+=") || at("-=") || at("*=")) {
       const std::string sign = tokens_[at_++].text;
