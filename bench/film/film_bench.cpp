@@ -10,6 +10,7 @@
 
 #include "display/images/graphics_library.h"
 #include "film/movie_maker.h"
+#include "framework/settings.h"
 #include "gamekit/pack.h"
 #include "objects/compositor/canvas_objects.h"
 #include "objects/compositor/film_canvas_movie.h"
@@ -110,7 +111,8 @@ class Cinema {
  public:
   GameFolder game;
   SoundSystem sound{game.platform->mixer(), game.files};
-  FilmLibraries movies{*game.platform, game.files, sound};
+  AppConfig config;
+  FilmLibraries movies{*game.platform, game.files, sound, config};
   SceneOverlayCanvas screen;
   PriorityRegistry primitives;
 };

@@ -48,7 +48,7 @@ void FrameLoop::handleEvents() {
   for (const WindowEvent& event : app_.platform.window().takeEvents()) {
     if (event.kind == WindowEvent::kActivated || event.kind == WindowEvent::kDeactivated)
       app_.platform.mixer().setActive(event.kind == WindowEvent::kActivated);
-    app_.input.Handle(event);
+    if (event.kind != WindowEvent::kKeyDown || !app_.typing.Takes(event.code)) app_.input.Handle(event);
     app_.typing.Handle(event);
     app_.window.Handle(event);
     if (event.kind == WindowEvent::kDrop && app_.game && app_.game->droppedFiles.TakeDrop(event.files) == 0)

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "app/input_settings.h"
 #include "app/start_up.h"
 #include "framework/idle_drawing.h"
 #include "platform/encoding.h"
@@ -35,6 +36,12 @@ GameServices GameApp::services() {
           .keys = keys,
           .typing = typing,
           .pointer = pointer};
+}
+
+void GameApp::ApplyInputSettings() {
+  ApplyKeyboardBindings(settings.config, keys);
+  ApplyMouseJoystickBindings(settings.config, input, keys);
+  if (!settings.user.useJoystick) input.SetJoysticksOn(false);
 }
 
 int GameApp::Run(const std::vector<std::string>& arguments) {

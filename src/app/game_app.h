@@ -56,6 +56,7 @@ class GameApp {
 
   int Run(const std::vector<std::string>& arguments);  // as RunProgram
   GameServices services();                             // for the scripts
+  void ApplyInputSettings();                           // gives the player's keys and buttons to the actions
 
   Platform& platform;
   StopState stop;
@@ -70,7 +71,7 @@ class GameApp {
   MonitorList monitors;
   FrameTiming timing;
   SoundSystem sound{platform.mixer(), files};
-  FilmLibraries movies{platform, files, sound};
+  FilmLibraries movies{platform, files, sound, settings.config};
   YgpPluginHost images{files};
   SpiPluginHost spiPlugins{files, images};
   FontSystem fonts{platform.fonts()};

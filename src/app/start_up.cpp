@@ -2,7 +2,6 @@
 
 #include "app/game_app.h"
 #include "app/icon.h"
-#include "app/input_settings.h"
 #include "base/text.h"
 #include "display/kernels/area.h"
 #include "framework/idle_drawing.h"
@@ -148,8 +147,7 @@ void startDevices(GameApp& app) {
   app.input.CreateDevices(settings.user.inputMethod, settings.user.inputMethod);
   app.keys.Allocate(kActionCount);
   app.keys.BindDefaults();
-  ApplyKeyboardBindings(settings.config, app.keys);
-  ApplyMouseJoystickBindings(settings.config, app.input, app.keys);
+  app.ApplyInputSettings();
   app.input.mouse.SetSystemCursor(0);
   if (!settings.game.systemCursor) app.input.mouse.SetSystemCursorVisible(false);
 

@@ -43,8 +43,10 @@ void VersionDialog::visitWebPage(Sheet& sheet) {
   uint8_t& confirm = app_.settings.config.confirmWebPages;
   if (confirm) {
     uint8_t notice = 0;
-    const bool yes = app_.window.ShowMessageDialog(
-        {.text = sjis("「CORVELLO」のWebページを表示します。\nよろしいですか？"), .buttons = Buttons::kYesNo, .notice = &notice});
+    const bool yes =
+        app_.window.ShowMessageDialog({.text = sjis("「CORVELLO」のWebページを表示します。\nよろしいですか？"),
+                                       .buttons = Buttons::kYesNo,
+                                       .notice = &notice});
     confirm = !notice;
     if (!yes) return;
   }

@@ -1,9 +1,9 @@
 // The window's menu: its items, which games allow and forbid, and what they do.
+#include "app/config_sheet.h"
 #include "app/game_app.h"
 #include "app/version_dialog.h"
 #include "app/window_shell.h"
 #include "platform/encoding.h"
-#include "platform/log.h"
 
 namespace vn {
 
@@ -69,7 +69,10 @@ bool WindowShell::PostWindowCommand(WindowCommand command, bool wait) {
 void WindowShell::run(WindowCommand command) {
   switch (command) {
     case WindowCommand::kSettings:
-      if (IsMenuCommandEnabled(MenuCommand::kSettings)) logMissing("the settings sheet");
+      if (!IsMenuCommandEnabled(MenuCommand::kSettings) || openDialog_ != SystemDialog::kNone) break;
+      openDialog_ = SystemDialog::kSettings;
+      ConfigSheet(app_).Run();
+      openDialog_ = SystemDialog::kNone;
       break;
     // Games answer these as they do the keys for them.
     case WindowCommand::kSave:

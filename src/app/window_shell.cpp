@@ -27,8 +27,13 @@ bool WindowShell::Open() {
   if (!window.open(options)) return false;
   client_ = size;
   window.setMenuDelay(screen.menuRevealDelay);
-  window.setFilter(app_.settings.config.bilinearFilter ? Filter::kLinear : Filter::kNearest);
+  ApplySettings();
   return true;
+}
+
+void WindowShell::ApplySettings() {
+  app_.platform.window().setFilter(app_.settings.config.bilinearFilter ? Filter::kLinear : Filter::kNearest);
+  applyScreenMode();
 }
 
 // --- Screen mode.

@@ -29,6 +29,8 @@ class WindowShell : public WindowCommands {
   // False when it is refused; everything is then as before. The settings hold the mode afterwards.
   bool SwitchScreenMode(bool fullScreen);
 
+  void ApplySettings();  // of the player, also when he has changed them
+
   // --- The frame loop calls these.
   void Handle(const WindowEvent& event);  // every event; the input devices have seen it before
   void Update();                          // once a frame, before the input devices begin the next one

@@ -1,6 +1,7 @@
 #include "framework/text_input.h"
 
 #include <algorithm>
+#include <string_view>
 #include <utility>
 
 #include "base/text.h"
@@ -23,6 +24,14 @@ bool isReturn(int32_t key) { return key == kKeyReturn || key == kKeyPadEnter; }
 void TextInput::AttachTextInputWindow(bool on) {
   ime.Attach(on);
   typed_.clear();
+}
+
+bool TextInput::Takes(int32_t key) const {
+  if (!ime.IsOpen()) return false;
+  // Keys that write a character are called by it. Those of Japanese keyboards alone, for input methods, have no name.
+  const std::string_view name = keyName(key), pad = "Keypad ";
+  return name.size() <= 1 || (name.starts_with(pad) && name.size() == pad.size() + 1) || key == kKeySpace ||
+         key == kKeyBackspace;
 }
 
 void TextInput::Handle(const WindowEvent& event) {

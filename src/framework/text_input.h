@@ -21,6 +21,8 @@ class TextInput {
   // Scripts attach the window before the player may type, and detach it afterwards. Either way nothing typed is left.
   void AttachTextInputWindow(bool on);
   void Handle(const WindowEvent& event);
+  // Whether a key writes into the entry that has the keyboard; then it means no action of the game.
+  bool Takes(int32_t key) const;
   // Keys and whole characters in the order in which they came, at most 32 bytes of text at a time, so that an entry
   // keeps up with a pasted page. Backspace, Return and Control with Return come as the characters 8, 13 and 10. True
   // when the object took any of it; null drops it.

@@ -1,7 +1,7 @@
 // Questions to the player. A call returns the answer to a caller deep inside a script command: meanwhile events are
-// pumped, the last picture is redrawn and calls to the window thread are served, but no game frame runs, and the pointer
-// shows whatever the game wants. They work before the main window exists. Never shown, closed or failed means "no" or
-// "cancel". All text is code page 932.
+// pumped, the last picture is redrawn and calls to the window thread are served, but no game frame runs, and the
+// pointer shows whatever the game wants. They work before the main window exists. Never shown, closed or failed means
+// "no" or "cancel". All text is code page 932.
 #pragma once
 
 #include <cstdint>
@@ -51,21 +51,33 @@ struct FileRequest {
   int32_t* chosenFilter = nullptr;  // receives the index of the filter that was chosen
 };
 
-// The means for larger sheets: `draw` is called for every picture and describes its rows through Sheet.
+// The means for larger sheets: `draw` is called for every picture and describes its rows through Sheet. Most answer
+// true when the player has changed or pressed them.
 class Sheet {
  public:
+  struct Range {
+    int32_t lowest = 0, highest = 0, step = 1;
+    std::string unit;
+  };
+
   virtual ~Sheet() = default;
   virtual bool tabs(const std::vector<std::string>& names, int32_t& chosen) = 0;
   virtual void text(const std::string& text) = 0;
   virtual bool button(const std::string& text, bool enabled = true) = 0;
   virtual bool check(const std::string& text, bool& value, bool enabled = true) = 0;
   virtual bool radio(const std::string& text, int32_t& value, int32_t own, bool enabled = true) = 0;
-  virtual bool slider(const std::string& text, int32_t& value, int32_t lowest, int32_t highest) = 0;
+  virtual bool slider(const std::string& text, int32_t& value, const Range& range, bool enabled = true) = 0;
   virtual bool choice(const std::string& text, int32_t& value, const std::vector<std::string>& items) = 0;
-  virtual bool input(const std::string& text, std::string& value, uint32_t maximumBytes) = 0;
+  virtual bool field(const std::string& shown, bool chosen, bool enabled = true) = 0;  // of one value, that others set
+  // The row that ends a sheet, or its right half: the index of the pressed one, else -1. Return presses `standard`.
+  virtual int32_t buttons(const std::vector<std::string>& texts, int32_t standard) = 0;
   virtual void textArea(const std::string& text, int32_t rows) = 0;  // read-only, scrolls, in columns
   virtual void sameRow() = 0;
+  virtual void column(int32_t characters) = 0;  // so far from the left edge of the same row; 0 begins one
   virtual void line() = 0;
+  // What stands between the tabs and the last row: of one size whatever it shows, and scrolling in a small window.
+  virtual void beginPage(int32_t characters, int32_t rows) = 0;
+  virtual void endPage() = 0;
   // Code of the key pressed for this picture, for key settings. While a sheet asks, keys do nothing else.
   virtual std::optional<int32_t> pressedKey() = 0;
   virtual void close(int32_t result) = 0;

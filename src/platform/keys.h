@@ -11,8 +11,10 @@ namespace vn {
 // Those that edit a text. Every key has such a number.
 enum KeyCode : int32_t {
   kKeyBackspace = 14,
+  kKeyTab = 15,
   kKeyReturn = 28,
   kKeyLeftControl = 29,
+  kKeySpace = 57,
   kKeyPadEnter = 156,
   kKeyRightControl = 157,
   kKeyHome = 199,

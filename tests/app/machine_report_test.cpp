@@ -32,12 +32,16 @@ class PressingSheet : public Sheet {
     return pressed;
   }
   bool radio(const std::string&, int32_t&, int32_t, bool) override { return false; }
-  bool slider(const std::string&, int32_t&, int32_t, int32_t) override { return false; }
+  bool slider(const std::string&, int32_t&, const Range&, bool) override { return false; }
   bool choice(const std::string&, int32_t&, const std::vector<std::string>&) override { return false; }
-  bool input(const std::string&, std::string&, uint32_t) override { return false; }
+  bool field(const std::string&, bool, bool) override { return false; }
+  int32_t buttons(const std::vector<std::string>&, int32_t) override { return -1; }
+  void column(int32_t) override {}
   void textArea(const std::string&, int32_t) override {}
   void sameRow() override {}
   void line() override {}
+  void beginPage(int32_t, int32_t) override {}
+  void endPage() override {}
   std::optional<int32_t> pressedKey() override { return std::nullopt; }
   void close(int32_t) override { closed = true; }
 

@@ -4,6 +4,7 @@
 #include "base/random.h"
 #include "display/images/ygp_plugin_host.h"
 #include "effects/effect_services.h"
+#include "framework/settings.h"
 #include "objects/text/font_system.h"
 #include "resources/game_folder.h"
 #include "sound/movies/film_libraries.h"
@@ -20,7 +21,8 @@ struct EffectFixture : GameFolder {
   SoundSystem sound{platform->mixer(), files};
   SoundChannelManager channels{sound};
   SubtractiveRandom random{1};
-  FilmLibraries movies{*platform, files, sound};
+  AppConfig config;
+  FilmLibraries movies{*platform, files, sound, config};
   const EffectServices services{files, images, fonts, channels, movies, random};
 };
 

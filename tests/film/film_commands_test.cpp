@@ -213,7 +213,8 @@ TEST(FilmLibraries, MayGoWhileAMovieIsHeard) {
   files.paths().InitBaseDirectory(folder.path());
   {
     const SoundSystem sound(platform->mixer(), files);
-    FilmLibraries movies(*platform, files, sound);
+    const AppConfig config;
+    FilmLibraries movies(*platform, files, sound, config);
     movies.Load(FilmWay::kDeck);
     FilmDeckMovie movie(movies, platform->window());
     ASSERT_EQ(movie.Open("ONE.MPG"), 0);

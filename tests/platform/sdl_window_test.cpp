@@ -294,7 +294,7 @@ TEST_F(SdlWindowTest, SheetsAreWorkedByTheKeyboardAlone) {
   });
   EXPECT_EQ(dialogs().sheet(sjis("設定"), "settings",
                             [&](Sheet& sheet) {
-                              sheet.slider(sjis("音量"), volume, 0, 11);
+                              sheet.slider(sjis("音量"), volume, {0, 11});
                               sheet.check(sjis("早送り"), skip);
                               sheet.choice(sjis("画面"), mode, {"a", "b", "c"});
                               if (sheet.button(sjis("キー"))) asking = true;
@@ -428,6 +428,30 @@ TEST_F(SdlWindowTest, JoysticksComeAndGo) {
   SDL_JoystickDetachVirtual(index);
   EXPECT_EQ(joysticks.read(pad.id), std::nullopt);
   EXPECT_EQ(joysticks.connected().size(), before);
+}
+
+// As the settings do it, to assign them.
+TEST_F(SdlWindowTest, SheetsSeeJoystickButtons) {
+  openWithPicture({640, 480});
+  Joysticks& joysticks = platform_->joysticks();
+  const int index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, 2, 16, 1);
+  ASSERT_GE(index, 0) << SDL_GetError();
+  const JoystickFacts pad = joysticks.connected().back();
+  SDL_Joystick* const hand = SDL_JoystickOpen(index);
+  std::thread player([&] {
+    screen_.waitFor([&] { return screen_.find(kMarkedButton).width() > 0; });
+    SDL_JoystickSetVirtualButton(hand, 3, 1);
+  });
+  EXPECT_EQ(dialogs().sheet(sjis("設定"), "settings",
+                            [&](Sheet& sheet) {
+                              sheet.button(sjis("ボタン"));
+                              const std::optional<JoystickState> state = joysticks.read(pad.id);
+                              if (state && state->buttons == 8) sheet.close(7);
+                            }),
+            7);
+  player.join();
+  SDL_JoystickClose(hand);
+  SDL_JoystickDetachVirtual(index);
 }
 
 // In a process of its own: the desktop does not come back.

@@ -168,7 +168,7 @@ class GameFixture : public FrameRunner {
   std::unique_ptr<OfflinePlatform> platform = makeOfflinePlatform({.home = folder.path() + "/home"});
   FileSystem files{platform->disk(), platform->system()};
   SoundSystem sound{platform->mixer(), files};
-  FilmLibraries movies{*platform, files, sound};
+  FilmLibraries movies{*platform, files, sound, settings.config};
   TaskList passTasks, frameTasks;
   Settings settings;
   StopState stop;

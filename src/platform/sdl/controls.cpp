@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/text.h"
 #include "platform/encoding.h"
@@ -40,7 +41,11 @@ void Controls::begin() {
   keysWanted_ = false;
   if (keysTaken_ || count_ == 0) return;
   focus_ = std::clamp(focus_, 0, count_ - 1);
-  if (ui_.keyPressed(SDL_SCANCODE_TAB)) goOn(ImGui::GetIO().KeyShift ? -1 : 1);
+  const ImGuiIO& io = ImGui::GetIO();
+  if (ui_.keyPressed(SDL_SCANCODE_TAB)) {
+    const int32_t step = io.KeyShift ? -1 : 1;
+    io.KeyCtrl ? static_cast<void>(pageTurns_ = step) : goOn(step);
+  }
   if (editing_ != focus_) editing_ = -1;
 }
 
@@ -63,7 +68,9 @@ void Controls::marked(bool focused, bool clicked) {
   if (clicked) focus_ = own;
   if (focused && shown_ != own) {
     shown_ = own;
-    if (!ImGui::IsItemVisible()) ImGui::SetScrollHereY();
+    const ImGuiWindow& window = *ImGui::GetCurrentWindow();
+    if (!window.InnerClipRect.Contains(ImRect(ImGui::GetItemRectMin(), ImGui::GetItemRectMax())))
+      ImGui::SetScrollHereY();
   }
   ImGui::PopID();
 }
@@ -108,6 +115,14 @@ void Controls::label(const std::string& text) {
   ImGui::SameLine();
 }
 
+// Boxes and circles stand as high as the text before them.
+Controls::Item Controls::itemInText(ImVec2 size, bool enabled) {
+  const float down = ImGui::GetCurrentWindow()->DC.CurrLineTextBaseOffset;
+  Item one = item(size + ImVec2{0, down}, enabled, false);
+  one.from.y += down;
+  return one;
+}
+
 void Controls::drawButton(const Item& item, const std::string& utf8, bool accent, bool enabled) {
   ImDrawList& draw = *ImGui::GetWindowDrawList();
   const float round = ImGui::GetStyle().FrameRounding;
@@ -144,8 +159,10 @@ int32_t Controls::buttons(const std::vector<std::string>& texts, int32_t standar
   const float gap = ImGui::GetStyle().ItemSpacing.x, height = std::round(ImGui::GetFrameHeight() * 1.1f);
   const auto number = static_cast<int32_t>(texts.size());
   const float all = width * static_cast<float>(number) + gap * static_cast<float>(number - 1);
-  ImGui::Dummy({all, 0});
-  ImGui::SetCursorPosX(ImGui::GetCursorPosX() + std::max(0.0f, ImGui::GetContentRegionAvail().x - all));
+  const float right = ImGui::GetCursorPosX() + std::max(0.0f, ImGui::GetContentRegionAvail().x - all);
+  ImGui::Dummy({all, 0});  // the panel gets room for them
+  ImGui::SameLine(0, 0);
+  ImGui::SetCursorPosX(right);
   const int32_t first = next_;
   const bool here = focus_ >= first && focus_ < first + number;
   int32_t pressed = -1;
@@ -160,11 +177,29 @@ int32_t Controls::buttons(const std::vector<std::string>& texts, int32_t standar
   return pressed;
 }
 
+bool Controls::field(const std::string& shown, bool chosen, bool enabled) {
+  const std::string text = utf8(shown);
+  const Item one = item({em() * 7, ImGui::GetFrameHeight()}, enabled, true);
+  ImDrawList& draw = *ImGui::GetWindowDrawList();
+  const float round = ImGui::GetStyle().FrameRounding;
+  const ImU32 edge = chosen ? kAccent : one.focused ? kAccentBright : color(ImGuiCol_Border);
+  draw.AddRectFilled(one.from, one.to,
+                     color(chosen        ? ImGuiCol_Header
+                           : one.hovered ? ImGuiCol_FrameBgHovered
+                                         : ImGuiCol_FrameBg),
+                     round);
+  draw.AddRect(one.from, one.to, edge, round, 0, chosen ? 2.0f : 1.0f);
+  const ImVec2 size = ImGui::CalcTextSize(text.c_str());
+  draw.AddText({one.from.x + em() * 0.5f, std::round((one.from.y + one.to.y - size.y) / 2)},
+               color(enabled ? ImGuiCol_Text : ImGuiCol_TextDisabled), text.c_str());
+  return one.pressed;
+}
+
 bool Controls::check(const std::string& text, bool& value, bool enabled) {
   const std::string& shown = utf8(text);
   const float box = std::round(em() * 1.1f), gap = std::round(em() * 0.5f);
   const ImVec2 size = ImGui::CalcTextSize(shown.c_str());
-  const Item one = item({box + gap + size.x, std::max(box, size.y)}, enabled, false);
+  const Item one = itemInText({box + gap + size.x, std::max(box, size.y)}, enabled);
   if (one.pressed) value = !value;
   ImDrawList& draw = *ImGui::GetWindowDrawList();
   const ImVec2 from = one.from + ImVec2{0, std::round((size.y - box) / 2)}, corner = from + ImVec2{box, box};
@@ -187,7 +222,7 @@ bool Controls::radio(const std::string& text, int32_t& value, int32_t own, bool 
   const std::string& shown = utf8(text);
   const float box = std::round(em() * 1.1f), gap = std::round(em() * 0.5f);
   const ImVec2 size = ImGui::CalcTextSize(shown.c_str());
-  const Item one = item({box + gap + size.x, std::max(box, size.y)}, enabled, false);
+  const Item one = itemInText({box + gap + size.x, std::max(box, size.y)}, enabled);
   if (one.pressed) value = own;
   ImDrawList& draw = *ImGui::GetWindowDrawList();
   const ImVec2 centre = one.from + ImVec2{box / 2, std::round(size.y / 2)};
@@ -203,27 +238,52 @@ bool Controls::radio(const std::string& text, int32_t& value, int32_t own, bool 
   return one.pressed;
 }
 
-bool Controls::slider(const std::string& text, int32_t& value, int32_t lowest, int32_t highest) {
+bool Controls::slider(const std::string& text, int32_t& value, const Range& range, bool enabled) {
   label(text);
+  const int32_t before = value, lowest = range.lowest, highest = std::max(lowest, range.highest);
+  const auto drawNumber = [&] {
+    const std::string number = std::to_string(value) + ' ' + toUtf8(range.unit);
+    ImGui::SameLine();
+    ImGui::TextUnformatted(ui_.use(number).c_str());
+  };
+  ImGui::SetNextItemWidth(em() * 14);
+  if (!enabled) {
+    ImGui::BeginDisabled();
+    ImGui::SliderInt("##", &value, lowest, highest, "");
+    value = before;
+    drawNumber();
+    ImGui::EndDisabled();
+    return false;
+  }
   const bool focused = takeFocus();
-  const int32_t before = value;
-  ImGui::SetNextItemWidth(em() * 12);
   if (focused) ImGui::PushStyleColor(ImGuiCol_Border, kAccentBright);
-  ImGui::SliderInt("", &value, lowest, highest, "%d", ImGuiSliderFlags_AlwaysClamp | ImGuiSliderFlags_NoInput);
+  ImGui::SliderInt("", &value, lowest, highest, "", ImGuiSliderFlags_AlwaysClamp | ImGuiSliderFlags_NoInput);
   if (focused) ImGui::PopStyleColor();
   marked(focused, ImGui::IsItemClicked());
   if (focused && !keysTaken_) {
-    const int32_t page = std::max(1, (highest - lowest) / 16);
-    if (ui_.keyPressed(SDL_SCANCODE_LEFT)) value -= 1;
-    if (ui_.keyPressed(SDL_SCANCODE_RIGHT)) value += 1;
-    if (ui_.keyPressed(SDL_SCANCODE_PAGEDOWN)) value -= page;
-    if (ui_.keyPressed(SDL_SCANCODE_PAGEUP)) value += page;
-    if (ui_.keyPressed(SDL_SCANCODE_HOME)) value = lowest;
-    if (ui_.keyPressed(SDL_SCANCODE_END)) value = highest;
+    const int32_t page = std::max(range.step, (highest - lowest) / 16), own = next_ - 1;
+    const std::pair<SDL_Scancode, int32_t> steps[] = {
+        {SDL_SCANCODE_LEFT, -range.step}, {SDL_SCANCODE_RIGHT, range.step},      {SDL_SCANCODE_PAGEDOWN, -page},
+        {SDL_SCANCODE_PAGEUP, page},      {SDL_SCANCODE_HOME, lowest - highest}, {SDL_SCANCODE_END, highest - lowest}};
+    for (const auto& [key, step] : steps) {
+      if (!ui_.keyPressed(key)) continue;
+      value += step;
+      counting_ = -1;
+    }
+    // Digits write a new number.
+    for (int32_t digit = 0; digit < 10; ++digit) {
+      const int32_t place = (digit + 9) % 10;  // 0 comes behind 9
+      if (!ui_.keyPressed(static_cast<SDL_Scancode>(SDL_SCANCODE_1 + place)) &&
+          !ui_.keyPressed(static_cast<SDL_Scancode>(SDL_SCANCODE_KP_1 + place)))
+        continue;
+      value = std::min<int64_t>(highest, (std::exchange(counting_, own) == own ? int64_t{value} * 10 : 0) + digit);
+    }
     if (ui_.keyPressed(SDL_SCANCODE_UP)) goOn(-1);
     if (ui_.keyPressed(SDL_SCANCODE_DOWN)) goOn(1);
   }
-  value = std::clamp(value, lowest, std::max(lowest, highest));
+  value = std::clamp(value, lowest, highest);
+  if (counting_ != next_ - 1) value -= (value - lowest) % std::max(1, range.step);
+  drawNumber();
   return value != before;
 }
 
@@ -263,16 +323,7 @@ bool Controls::choice(const std::string& text, int32_t& value, const std::vector
   return value != before;
 }
 
-bool Controls::input(const std::string& text, std::string& value, uint32_t maximumBytes) {
-  label(text);
-  const float width = std::min(static_cast<float>(room.width) * 0.6f, em() * 18);
-  std::string edited = toUtf8(value);
-  if (!field(edited, width, maximumBytes)) return false;
-  value = fromUtf8(edited);
-  return true;
-}
-
-bool Controls::field(std::string& utf8, float width, uint32_t maximumBytes) {
+bool Controls::textField(std::string& utf8, float width, uint32_t maximumBytes) {
   const bool focused = takeFocus();
   const ImVec2 from = ImGui::GetCursorScreenPos();
   ImGui::SetNextItemWidth(width);
@@ -334,27 +385,43 @@ void Controls::textArea(const std::string& text, int32_t rows) {
   marked(focused, clicked);
 }
 
+// The keyboard stops once for all of them. Control with Tab turns the pages from everywhere.
 bool Controls::tabs(const std::vector<std::string>& names, int32_t& chosen) {
-  const int32_t before = chosen;
+  const int32_t before = chosen, number = static_cast<int32_t>(names.size());
   const float line = std::max(2.0f, std::round(em() * 0.15f));
   const ImVec2 start = ImGui::GetCursorScreenPos();
   ImDrawList& draw = *ImGui::GetWindowDrawList();
-  for (int32_t i = 0; i < static_cast<int32_t>(names.size()); ++i) {
+  const bool focused = takeFocus();
+  bool clicked = false;
+  for (int32_t i = 0; i < number; ++i) {
     if (i > 0) ImGui::SameLine(0, 0);
     const std::string& shown = utf8(names[static_cast<size_t>(i)]);
-    const ImVec2 size = ImGui::CalcTextSize(shown.c_str());
-    const Item one = item({std::round(size.x + em() * 1.6f), std::round(size.y + em())}, true, true);
-    if (one.pressed) chosen = i;
-    if (one.hovered || one.focused) {
-      draw.AddRectFilled(one.from, one.to, color(ImGuiCol_HeaderHovered), ImGui::GetStyle().FrameRounding);
-    }
-    draw.AddText(one.from + ImVec2{std::round(em() * 0.8f), std::round(em() * 0.5f)},
+    const ImVec2 text = ImGui::CalcTextSize(shown.c_str()), from = ImGui::GetCursorScreenPos();
+    const ImVec2 size{std::round(text.x + em() * 1.6f), std::round(text.y + em())}, to = from + size;
+    ImGui::PushID(i);
+    if (ImGui::InvisibleButton("", size)) chosen = i;
+    ImGui::PopID();
+    clicked = clicked || ImGui::IsItemClicked();
+    if (ImGui::IsItemHovered() || (focused && i == chosen))
+      draw.AddRectFilled(from, to, color(ImGuiCol_HeaderHovered), ImGui::GetStyle().FrameRounding);
+    draw.AddText(from + ImVec2{std::round(em() * 0.8f), std::round(em() * 0.5f)},
                  i == chosen ? kAccent : color(ImGuiCol_Text), shown.c_str());
-    if (i == chosen) draw.AddRectFilled({one.from.x, one.to.y - line}, one.to, kAccent);
+    if (i == chosen) draw.AddRectFilled({from.x, to.y - line}, to, kAccent);
   }
   const float bottom = ImGui::GetItemRectMax().y;
   draw.AddLine({start.x, bottom}, {start.x + std::max(ImGui::GetContentRegionAvail().x, em()), bottom},
                color(ImGuiCol_Separator));
+  marked(focused, clicked);
+  if (focused && !keysTaken_) {
+    if (ui_.keyPressed(SDL_SCANCODE_LEFT)) chosen = std::max(0, chosen - 1);
+    if (ui_.keyPressed(SDL_SCANCODE_RIGHT)) chosen = std::min(number - 1, chosen + 1);
+    if (ui_.keyPressed(SDL_SCANCODE_UP)) goOn(-1);
+    if (ui_.keyPressed(SDL_SCANCODE_DOWN)) goOn(1);
+  }
+  if (const int32_t pages = std::exchange(pageTurns_, 0); pages != 0 && number > 0) {
+    chosen = ((chosen + pages) % number + number) % number;
+    focus_ = next_ - 1;
+  }
   return chosen != before;
 }
 
@@ -426,6 +493,29 @@ void Controls::heading(const std::string& title, bool cross) {
   draw.AddLine(at + ImVec2{a, a}, at + ImVec2{b, b}, color(ImGuiCol_Text), 1.5f);
   draw.AddLine(at + ImVec2{b, a}, at + ImVec2{a, b}, color(ImGuiCol_Text), 1.5f);
 }
+
+void Controls::column(int32_t characters) {
+  if (characters > 0) ImGui::SameLine(ImGui::GetCursorStartPos().x + static_cast<float>(characters) * em());
+}
+
+void Controls::beginPage(int32_t characters, int32_t rows) {
+  const ImGuiStyle& style = ImGui::GetStyle();
+  const float row = ImGui::GetFrameHeightWithSpacing(), edge = std::round(em() * 0.4f);
+  const ImVec2 panel{static_cast<float>(room.width) - 2 * em(), static_cast<float>(room.height) - 2 * em()};
+  const float below = 2 * row + style.ItemSpacing.y + style.WindowPadding.y;
+  const float width = static_cast<float>(characters) * em() + 2 * edge + style.ScrollbarSize,
+              height = static_cast<float>(rows) * row + 2 * edge;
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImVec2{edge, edge});
+  ImGui::PushStyleColor(ImGuiCol_ChildBg, 0);
+  ImGui::BeginChild("page",
+                    {std::min(width, panel.x - 2 * style.WindowPadding.x),
+                     std::clamp(panel.y - ImGui::GetCursorPosY() - below, 2 * row, height)},
+                    false, ImGuiWindowFlags_AlwaysUseWindowPadding);
+  ImGui::PopStyleColor();
+  ImGui::PopStyleVar();
+}
+
+void Controls::endPage() { ImGui::EndChild(); }
 
 void Controls::sameRow() { ImGui::SameLine(0, em()); }
 

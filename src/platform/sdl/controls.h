@@ -19,23 +19,25 @@ class Controls : public Sheet {
   bool button(const std::string& text, bool enabled = true) override;
   bool check(const std::string& text, bool& value, bool enabled = true) override;
   bool radio(const std::string& text, int32_t& value, int32_t own, bool enabled = true) override;
-  bool slider(const std::string& text, int32_t& value, int32_t lowest, int32_t highest) override;
+  bool slider(const std::string& text, int32_t& value, const Range& range, bool enabled = true) override;
   bool choice(const std::string& text, int32_t& value, const std::vector<std::string>& items) override;
-  bool input(const std::string& text, std::string& value, uint32_t maximumBytes) override;
+  bool field(const std::string& shown, bool chosen, bool enabled = true) override;
+  int32_t buttons(const std::vector<std::string>& texts, int32_t standard) override;
   void textArea(const std::string& text, int32_t rows) override;
   void sameRow() override;
+  void column(int32_t characters) override;
+  void beginPage(int32_t characters, int32_t rows) override;
+  void endPage() override;
   void line() override;
   std::optional<int32_t> pressedKey() override;
   void close(int32_t result) override { result_ = result; }
 
-  // What the sheets have no need for: a heading with a cross to close by, the row of buttons that ends a question (the
-  // index of the pressed one, else -1; Return presses `standard` from wherever the keyboard is), and rows to choose
-  // from (true when one was chosen for good, by a double click or Return). Rows and fields are UTF-8.
+  // What the sheets have no need for: a heading with a cross to close by, and rows to choose from (true when one was
+  // chosen for good, by a double click or Return). Rows and fields are UTF-8.
   void heading(const std::string& title, bool cross);
-  int32_t buttons(const std::vector<std::string>& texts, int32_t standard);
   bool list(const std::vector<std::string>& rows, int32_t& chosen, Size size);
   // A field to write in; true when the text changed.
-  bool field(std::string& utf8, float width, uint32_t maximumBytes);
+  bool textField(std::string& utf8, float width, uint32_t maximumBytes);
 
   // Puts the keyboard on the control that follows, or on one further on.
   void focusNext(int32_t further = 0) { focus_ = next_ + further; }
@@ -53,14 +55,17 @@ class Controls : public Sheet {
   void marked(bool focused, bool clicked);  // after the control
   void goOn(int32_t steps);
   Item item(ImVec2 size, bool enabled, bool returnPresses);
+  Item itemInText(ImVec2 size, bool enabled);
   void drawButton(const Item& item, const std::string& utf8, bool accent, bool enabled);
   void label(const std::string& text);
   const std::string& utf8(const std::string& text);
 
   Ui& ui_;
   int32_t focus_ = 0, next_ = 0, count_ = 0;
-  int32_t shown_ = -1;    // the control that was last scrolled into view
-  int32_t editing_ = -1;  // the field that takes text
+  int32_t shown_ = -1;     // the control that was last scrolled into view
+  int32_t editing_ = -1;   // the field that takes text
+  int32_t counting_ = -1;  // the slider whose number is being typed
+  int32_t pageTurns_ = 0;  // that Control with Tab has asked for
   bool keysWanted_ = false, keysTaken_ = false;
   std::string utf8_;
   std::optional<int32_t> result_;

@@ -85,7 +85,7 @@ void Dialog::handle(const SDL_Event& event) {
   ui_.handle(event);
   stale_ = true;
   // A press must be seen before its release is.
-  if (event.type != SDL_MOUSEMOTION) describe();
+  if (event.type != SDL_MOUSEMOTION && event.type != SDL_JOYAXISMOTION) describe();
 }
 
 void Dialog::describe() {

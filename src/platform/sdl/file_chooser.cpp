@@ -166,7 +166,7 @@ void Chooser::draw(Controls& controls) {
     ImGui::AlignTextToFramePadding();
     controls.text(sjis("ファイル名"));
     controls.sameRow();
-    controls.field(name_, std::max(em() * 8, width - (ImGui::GetCursorPosX() - ImGui::GetCursorStartPos().x)), 0);
+    controls.textField(name_, std::max(em() * 8, width - (ImGui::GetCursorPosX() - ImGui::GetCursorStartPos().x)), 0);
   }
   if (request_.filters.size() > 1 && what_ != Choose::kFolder) {
     std::vector<std::string> names;

@@ -131,7 +131,7 @@ bool SdlDialogs::text(TextRequest& request) {
     const std::optional<int32_t> pressed = dialog.run([&](Controls& controls) {
       if (!request.text.empty()) controls.text(request.text);
       const float least = em() * 18;
-      controls.field(entered, std::max(least, ImGui::GetContentRegionAvail().x), request.maximumBytes);
+      controls.textField(entered, std::max(least, ImGui::GetContentRegionAvail().x), request.maximumBytes);
       ImGui::Dummy({0, 0});
       if (controls.buttons({"OK"}, 0) == 0) controls.close(1);
     });

@@ -192,6 +192,9 @@ void SdlWindow::dispatch(const SDL_Event& event) {
       break;
   }
 
+  // Joysticks belong to no window. Games look at them once a frame; a dialog must be told.
+  const bool joystick = event.type >= SDL_JOYAXISMOTION && event.type < SDL_FINGERDOWN;
+  if (joystick && !modals_.empty()) modals_.back()->handle(event);
   const uint32_t window = windowOf(event);
   if (window == 0) return;
   const bool own = screen_ && window == screen_->id();

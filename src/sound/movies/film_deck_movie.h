@@ -14,9 +14,9 @@ class FilmDeckMovie : public FilmMovie, private MovingPicture {
   int Open(std::string_view name);  // as FilmLibraries::Open; in its own size, at the corner, and not seen yet
   void Close();
 
-  int Play() override;                 // shows it
-  int Resume() override;               // the same
-  int Stop() override;                 // hides it; at its end the last picture stays
+  int Play() override;    // shows it
+  int Resume() override;  // the same
+  int Stop() override;    // hides it; at its end the last picture stays
   int StepFrames(int32_t count) override { return control_ ? control_->StepFrames(count) : kNone; }
   int SetRect(const Rect& rect) override;  // in the window's client area
   void Update() override;

@@ -12,6 +12,7 @@
 
 namespace vn {
 
+struct AppConfig;
 class FileSystem;
 class FilmMovie;
 class SoundSystem;
@@ -20,20 +21,20 @@ enum class FilmWay : uint8_t { kCanvas, kLayer, kDeck };
 
 class FilmLibraries {
  public:
-  FilmLibraries(Platform& platform, FileSystem& files, const SoundSystem& sound)
-      : platform_(platform), files_(files), sound_(sound) {}
+  FilmLibraries(Platform& platform, FileSystem& files, const SoundSystem& sound, const AppConfig& config)
+      : platform_(platform), files_(files), sound_(sound), config_(config) {}
   FilmLibraries(const FilmLibraries&) = delete;
 
   // False, with a line in the log, when it is missing or another version than the program needs.
   bool Load(FilmWay way, const std::string& name = {});  // by its usual name
   bool IsLoaded(FilmWay way) const { return holders_[static_cast<size_t>(way)].library != nullptr; }
 
-  // 0; 1 the way's library is not loaded; 2 no name; 3 an archived file of another kind; 4 there is no such file, or it
-  // cannot be read; 6 it cannot be played.
+  // At the player's volume. 0; 1 the way's library is not loaded, or the player wants no movies; 2 no name; 3 an
+  // archived file of another kind; 4 there is no such file, or it cannot be read; 6 it cannot be played.
   int Open(FilmWay way, std::string_view name, std::unique_ptr<MovieControl>& movie);
 
   void Update();                   // lets all movies show their pictures and act on their ends
-  void SetVolume(int32_t volume);  // of all, 0 to 256
+  void SetVolume(int32_t volume);  // of all that are open, 0 to 256
 
  private:
   friend FilmMovie;
@@ -45,6 +46,7 @@ class FilmLibraries {
   Platform& platform_;
   FileSystem& files_;
   const SoundSystem& sound_;
+  const AppConfig& config_;
   std::array<Holder, 3> holders_;
   std::vector<FilmMovie*> movies_;
 };

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/settings.h"
+
 namespace vn {
 
 FilmMovie::FilmMovie(FilmLibraries& libraries) : libraries_(libraries) { libraries_.movies_.push_back(this); }
@@ -11,7 +13,9 @@ FilmMovie::~FilmMovie() { std::erase(libraries_.movies_, this); }
 
 int FilmMovie::open(FilmWay way, std::string_view name) {
   close();
-  return libraries_.Open(way, name, control_);
+  const int code = libraries_.Open(way, name, control_);
+  if (code == 0) SetVolume(static_cast<int32_t>(libraries_.config_.movieVolume));
+  return code;
 }
 
 void FilmMovie::close() {
