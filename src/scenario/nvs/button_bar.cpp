@@ -390,12 +390,12 @@ BarResult ButtonBar::openSaveScreen(bool save) {
 }
 
 BarResult ButtonBar::openSettings() {
-  constexpr uint32_t kTime = 100;
+  const uint32_t time = scene_.game.settings.config.menusAtOnce ? 0 : 100;
   ScriptMemory& memory = scene_.game.world.memory;
   const SceneLinks& links = scene_.links;
   const bool text = textStands();
   scene_.run.BeginMenuPause();
-  if (scene_.windows.FadeMessageWindow(false, kTime, true) < 0) return BarResult::kUnwinds;
+  if (scene_.windows.FadeMessageWindow(false, time, true) < 0) return BarResult::kUnwinds;
   if (links.saveScreenMode) {
     memory.setWord(links.saveScreenMode, 0);
     memory.setWord(links.saveScreenMode + 4, 1);
@@ -405,7 +405,7 @@ BarResult ButtonBar::openSettings() {
   bool changed = false;
   for (const Address link : links.settingsChanged) changed |= link && memory.word(link) != 0;
   if (changed) scene_.windows.Redraw();
-  if (bringBack(text, kTime) < 0) return BarResult::kUnwinds;
+  if (bringBack(text, time) < 0) return BarResult::kUnwinds;
   scene_.run.EndMenuPause();
   if (!scene_.state.run.choosing) scene_.run.AllowSkip();
   return BarResult::kKeepWaiting;

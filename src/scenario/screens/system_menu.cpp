@@ -35,6 +35,14 @@ constexpr int32_t kActions[] = {
     static_cast<int32_t>(BarButton::kQuickLoad),      static_cast<int32_t>(BarButton::kSettings),
     static_cast<int32_t>(BarButton::kTitle),          SystemMenu::kQuit};
 
+// Questions and notices come when the menu has gone; what has a screen of its own or changes the reading comes at once.
+bool fadesFirst(int32_t chosen) {
+  constexpr BarButton kTells[] = {BarButton::kPreviousChoice, BarButton::kQuickSave, BarButton::kQuickLoad,
+                                  BarButton::kTitle};
+  return chosen == SystemMenu::kNothing || chosen == SystemMenu::kQuit ||
+         std::ranges::find(kTells, static_cast<BarButton>(chosen)) != std::end(kTells);
+}
+
 }  // namespace
 
 // With the chosen item under the pointer, as far as the menu then stays on the screen.
@@ -73,6 +81,8 @@ void SystemMenu::enableItems() {
     if (action == static_cast<int32_t>(BarButton::kTitle) && !window.IsMenuCommandEnabled(MenuCommand::kTitle))
       light = ButtonLight::kDisabled;
     ButtonBar::ShowLight(*items_[i], light);
+    if (action == static_cast<int32_t>(BarButton::kSkip) && light != ButtonLight::kDisabled)
+      items_[i]->SetName(sjis("次の選択肢までスキップ"));
   }
 }
 
@@ -151,7 +161,7 @@ int32_t SystemMenu::Run() {
   else if (moved && scene_.run.MovePointerTo({first->GetX() + kInItem.x, first->GetY() + kInItem.y}) < 0)
     result = kUnwinds;
   if (result != kUnwinds) result = choose();
-  if (result != kUnwinds && fade(false) < 0) result = kUnwinds;
+  if (fadesFirst(result) && fade(false) < 0) result = kUnwinds;
   if (fade_) fade_->Cancel();
   removeControls();
   return result;
