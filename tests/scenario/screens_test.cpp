@@ -153,6 +153,21 @@ TEST_F(ScreensTest, WhatCannotBeLoadedLeavesTheScene) {
   EXPECT_EQ(game.pages(), "あ\nい\nう\n");
 }
 
+// From the page on that follows.
+TEST_F(ScreensTest, AScriptForbidsSavesInTheMiddleOfAScene) {
+  game.scene("A", "あ\n\n[script SetAppSetting(8, 0)]\nい\n\n[script SetAppSetting(8, 1)]\nう");
+  bool saved[2] = {};
+  for (const uint32_t page : {0, 1}) {
+    game.at(200 + 1000 * page, [&] { game.click(); });
+    game.at(400 + 1000 * page, [&] { game.hold(kShift), game.tap(kF2); });
+    game.at(700 + 1000 * page, [&, page] { game.let(kShift), saved[page] = !game.textOf("DATA1101.SAV").empty(); });
+  }
+  game.at(3000, [&] { game.click(); });
+  game.read("A");
+  EXPECT_FALSE(saved[0]);
+  EXPECT_TRUE(saved[1]);
+}
+
 // --- The system menu.
 
 TEST_F(ScreensTest, TheMenuDoesWhatTheBarDoes) {

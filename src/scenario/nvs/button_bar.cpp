@@ -93,6 +93,18 @@ void ButtonBar::SetButtonState(BarButton button, ButtonLight state) {
   if (buttons_[index]) ShowLight(*buttons_[index], state);
 }
 
+void ButtonBar::AllowSaves() {
+  const auto allow = [&](MenuCommand command, std::initializer_list<BarButton> buttons) {
+    const bool allowed = scene_.game.window.IsMenuCommandEnabled(command);
+    for (const BarButton each : buttons) {
+      const ButtonLight light = allowed ? ButtonLight::kEnabled : ButtonLight::kDisabled;
+      if (light != state(each)) SetButtonState(each, light);
+    }
+  };
+  allow(MenuCommand::kSave, {BarButton::kQuickSave, BarButton::kSave});
+  allow(MenuCommand::kLoad, {BarButton::kQuickLoad, BarButton::kLoad});
+}
+
 void ButtonBar::ShowLight(SurfaceObjectBase& button, ButtonLight state) {
   if (auto* toggle = dynamic_cast<ToggleButton*>(&button)) toggle->SetChecked(state == ButtonLight::kOn);
   button.SetEnabled(state != ButtonLight::kDisabled);

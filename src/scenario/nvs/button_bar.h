@@ -62,6 +62,7 @@ class ButtonBar {
   void Clear();
 
   void SetButtonState(BarButton button, ButtonLight state);
+  void AllowSaves();  // and loads, as far as the scripts do now
   ButtonLight state(BarButton button) const { return states_[static_cast<int>(button)]; }
   static void ShowLight(SurfaceObjectBase& button, ButtonLight state);
   bool shown() const { return shown_; }

@@ -113,14 +113,7 @@ int NvsScene::begin(bool resume) {
   bar.screen().SetEnabled(true);  // the last run may have been left in a choice
   windows.ApplySettings({});
   if (!loaded) windows.ShowMessageWindow(true, true);
-  const auto allow = [&](MenuCommand command, std::initializer_list<BarButton> buttons) {
-    const bool allowed = game.window.IsMenuCommandEnabled(command);
-    for (const BarButton each : buttons) {
-      bar.SetButtonState(each, allowed ? ButtonLight::kEnabled : ButtonLight::kDisabled);
-    }
-  };
-  allow(MenuCommand::kSave, {BarButton::kQuickSave, BarButton::kSave});
-  allow(MenuCommand::kLoad, {BarButton::kQuickLoad, BarButton::kLoad});
+  bar.AllowSaves();
   if (!resume && !game.window.IsMenuCommandEnabled(MenuCommand::kSave)) game.saves.ForgetChoice();
   const bool wayBack = game.settings.config.backToChoice && game.saves.holdsChoice();
   bar.SetButtonState(BarButton::kPreviousChoice, wayBack ? ButtonLight::kEnabled : ButtonLight::kDisabled);

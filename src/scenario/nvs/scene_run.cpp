@@ -250,6 +250,7 @@ void SceneRun::endPage(PageEnd end, bool skipped) {
 }
 
 void SceneRun::showBar() {
+  scene_.bar.AllowSaves();
   scene_.bar.SetButtonState(BarButton::kHistory,
                             scene_.backlog.size() > 1 ? ButtonLight::kEnabled : ButtonLight::kDisabled);
   if (!scene_.game.settings.config.hideFrameAtBottom) scene_.bar.ShowButtonBar(true, false);
