@@ -254,6 +254,25 @@ TEST_F(HistoryTest, ScrollsByWheelAndKeys) {
   EXPECT_EQ(looks[7], looks[0]);
 }
 
+TEST_F(ScreensTest, LongChoicesTakeSeveralLinesOfTheHistory) {
+  constexpr int32_t kHistoryKey = 35, kLine = 41;
+  std::string choice;
+  for (int i = 0; i < 10; ++i) choice += "ながい選択肢";
+  game.scene("A", "? " + choice + "\n? 二\n\nあ");
+  game.keys.Bind(kActionTextHistory, 0, kHistoryKey);
+  int32_t height = 0;
+  game.at(500, [&] { game.tap(SceneReader::kDecideKey); }).at(1500, [&] { game.tap(kHistoryKey); });
+  game.at(2000, [&] {
+    game.game->controls.findChild([&](UiObject& child) {
+      if (child.GetId() == 1) height = child.GetHeight();
+      return child.GetId() == 1;
+    });
+    game.framesLeft = 0;
+  });
+  game.read("A");
+  EXPECT_EQ(height, 4 * kLine);
+}
+
 TEST_F(HistoryTest, ClosesInEveryWay) {
   const std::function<void()> ways[] = {[&] { game.tap(kEscape); }, [&] { answer(game.time() + 16, 0); },  // its button
                                         [&] { game.framesLeft = 1; }};

@@ -87,14 +87,21 @@ void TextHistory::readEntries() {
     const int32_t own = entry.text ? entry.text->group : 0;
     if (own == 0 || own != group) passages_.push_back({.top = total_});
     group = own;
-    entry.height = entry.text ? entry.text->height + (entry.text->speaker.empty() ? 0 : kLine)
-                              : kLine * static_cast<int32_t>(entry.choices->items.size());
+    if (entry.text) {
+      entry.height = entry.text->height + (entry.text->speaker.empty() ? 0 : kLine);
+    } else {
+      for (const BacklogList::ChoiceItem& choice : entry.choices->items) {
+        const int32_t height = std::max(scene_.windows.panel().Measure(choice.text).height, kLine);
+        entry.choiceHeights.push_back(height);
+        entry.height += height;
+      }
+    }
     entry.passage = passages_.size() - 1;
     Passage& passage = passages_.back();
     passage.bottom = total_ + entry.height;
     if (entry.text && passage.voice.empty()) passage.voice = entry.text->voice;
-    entries_.push_back(entry);
     total_ += entry.height + kBetween;
+    entries_.push_back(std::move(entry));
   }
   total_ = std::max(total_ - kBetween, 0);
 }
@@ -122,7 +129,6 @@ bool TextHistory::create() {
   NvsTextWindow& panel = scene_.windows.panel();
   panel.sprite().SetVisible(true);
   list->Insert(&panel.sprite(), kTextPriority, kTag);
-  scene_.fonts.panelInUse = true;
 
   const StagePlace place{.list = list, .priority = kPriority, .tag = kTag};
   for (size_t i = 0; i < kButtons; ++i) {
@@ -185,11 +191,11 @@ void TextHistory::drawEntry(const Entry& entry, int32_t y) {
     scene_.windows.panel().DrawPageAt(entry.text->text, {0, y});
     return;
   }
-  int32_t index = 0;
-  for (const BacklogList::ChoiceItem& choice : entry.choices->items) {
-    drawLine(choice.text, {0, y}, index == entry.choices->chosen ? kYellow : choice.enabled ? kWhite : kGrey);
-    y += kLine;
-    ++index;
+  for (size_t i = 0; i < entry.choiceHeights.size(); ++i) {
+    const BacklogList::ChoiceItem& choice = entry.choices->items[i];
+    const bool chosen = static_cast<int32_t>(i) == entry.choices->chosen;
+    drawLine(choice.text, {0, y}, chosen ? kYellow : choice.enabled ? kWhite : kGrey);
+    y += entry.choiceHeights[i];
   }
 }
 
@@ -359,6 +365,7 @@ int TextHistory::Run() {
   Game& game = scene_.game;
   const SavedControls before(game.controls);
   const ClosedCommands closed(game.window);
+  scene_.fonts.panelInUse = true;
   readEntries();
   if (!create()) return 0;
   draw();

@@ -38,7 +38,8 @@ class TextHistory {
   struct Entry {
     const BacklogList::TextBlock* text = nullptr;
     const BacklogList::ChoiceBlock* choices = nullptr;
-    int32_t top = 0, height = 0;  // from the history's begin
+    std::vector<int32_t> choiceHeights;  // long ones take several lines
+    int32_t top = 0, height = 0;         // from the history's begin
     size_t passage = 0;
   };
   // Pages that belong together: one button for all.
