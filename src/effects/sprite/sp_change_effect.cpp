@@ -47,7 +47,6 @@ int SpChangeEffect::Start(StageCanvas*, const Args& args) {
   if (mode_ != kSwitchLast && old_->zoomed()) return 2;
   const Pictures given{
       *old_, *new_, *old_->image(), *new_->image(), {stage->target()->GetWidth(), stage->target()->GetHeight()}};
-  anchor_ = given.anchorOn(given.newImage);
   zooms_ = args.flag(5);
   if (mode_ == kSwitchFirst) {
     walk_.sprite = new_.get();
@@ -63,6 +62,7 @@ int SpChangeEffect::Start(StageCanvas*, const Args& args) {
   SplinePath& path = walk_.way.path;
   path.defaultDuration = args.word(6);
   if (path.Parse(args.text(2), walk_.sprite.get(), nullptr) != 0) return 3;
+  anchor_ = path.endAnchor - end_;
   alignEnds(given);
   walk_.SetAnchor(path.startAnchor);
   walk_.Prepare();
@@ -232,10 +232,8 @@ void SpChangeEffect::Finish() {
   if (!new_) return;
   new_->SetVisible(true);
   walk_.sprite = new_.get();
-  if (zooms_) {
-    walk_.transforms = true;
-    walk_.way.path.endAnchor = anchor_;
-  }
+  walk_.transforms = walk_.transforms || zooms_;
+  walk_.way.path.endAnchor = anchor_;
   walk_.ShowEnd(end_);
 }
 

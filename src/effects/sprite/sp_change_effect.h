@@ -47,7 +47,7 @@ class SpChangeEffect : public LayerEffect {
   Mode mode_ = kSwitchFirst;
   bool zooms_ = false;
   double ratio_ = 1;   // of the widths, between which the zoom changes
-  Point anchor_;       // the middle of the screen's lower edge on the new picture
+  Point anchor_;       // of the new picture, about which it is turned at the end
   Point drift_, end_;  // moved on the way, and at the end
   uint32_t start_ = 0;
   bool started_ = false;

@@ -81,11 +81,11 @@ int32_t SpPanimeEffect::ApplyNow(const Args& args, SpriteDepths& depths) {
   if (const int code = SplinePath::ComputeEndState(args.text(2), sprite, nullptr, end)) return code;
   sprite->SetPosition(end.at.x, end.at.y);
   sprite->SetOpacity(end.opacity);
-  if (end.zoom != 0 || end.angle != 0) {
+  if (end.zooms || end.turns) {
     SpriteWalk turned;
     turned.sprite = sprite;
     turned.SetAnchor(end.anchor);
-    sprite->SetRotation(stepsOfTurns(end.angle), end.zoom != 0 ? end.zoom : sprite->scale());
+    sprite->SetRotation(end.turns ? stepsOfTurns(end.angle) : sprite->angle(), end.zooms ? end.zoom : sprite->scale());
   }
   const int32_t values[] = {
       end.at.x,     end.at.y,    end.opacity, end.depth, asFloat(sprite->scale()), asFloat(sprite->angle() / 512.0),

@@ -58,8 +58,8 @@ void SpriteWalk::ShowEnd(Point moved) {
   bringTo(way.path.depth);
   sprite->SetPosition(clampTo32(int64_t{end->x} + moved.x), clampTo32(int64_t{end->y} + moved.y));
   sprite->SetOpacity(end->opacity);
+  if (transforms || sprite->rotated()) SetAnchor(way.path.endAnchor);
   if (!transforms) return;
-  SetAnchor(way.path.endAnchor);
   sprite->SetRotation(stepsOfTurns(end->angle), end->zoom);
 }
 

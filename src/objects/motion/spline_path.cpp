@@ -421,7 +421,8 @@ int SplinePath::ComputeEndState(std::string_view text, const DrawNode* node, con
   target.found.zoom = target.found.angle = 0;
   MotionText read(text, target);
   if (read.Read(0) != 0) return 4;
-  end = {{read.now.x, read.now.y}, read.usedAnchor, read.now.opacity, read.now.zoom, read.now.angle, read.depth};
+  end = {{read.now.x, read.now.y}, read.usedAnchor, read.now.opacity, read.now.zoom,
+         read.now.angle,           read.depth,      read.zooms,       read.turns};
   return 0;
 }
 

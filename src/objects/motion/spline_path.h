@@ -66,12 +66,13 @@ class SplinePath {
   double largestZoom = 1;
   uint64_t totalTime = 0;  // of all points
 
-  // Where a text leads, without the way. Zoom and angle are 0 unless the text gives them.
+  // Where a text leads, without the way. Zoom and angle are 0 unless the text gives them, which the flags tell.
   struct EndState {
     Point at, anchor;
     uint8_t opacity = 255;
     double zoom = 0, angle = 0;
     Depth depth = kKeep;
+    bool zooms = false, turns = false;
   };
   // As Parse, but an empty text changes nothing, and 4 stands also for missing numbers.
   static int ComputeEndState(std::string_view text, const DrawNode* node, const DrawStage* layer, EndState& end);

@@ -121,7 +121,7 @@ std::shared_ptr<SpriteEntry> SceneEffects::takeOut(SceneLayers::SpriteSlot slot)
 
 int SceneEffects::StartSpChange(SpriteId id, std::string_view name, std::string_view motion, int mode,
                                 uint32_t duration, SpriteDepth depth, int sizeCheck) {
-  constexpr int kLastMode = 2, kCompareSizes = 2;
+  constexpr int kAtTheEnd = 1, kLastMode = 2, kCompareSizes = 2;
   scene_.transitions.FinishScreenTransition();
   const SceneLayers::SpriteSlot slot = scene_.layers.sprite(id);
   if (!slot || name.empty() || mode < 0 || mode > kLastMode) return 1;
@@ -133,6 +133,7 @@ int SceneEffects::StartSpChange(SpriteId id, std::string_view name, std::string_
   if (scene_.layers.SetSpriteImage(id, name, depth) > 0) return 4;
   if (!runs()) {
     stayTurned(*old->sprite, *slot.entry->sprite);
+    if (mode == kAtTheEnd) slot.entry->sprite->SetOpacity(old->sprite->GetOpacity());
     const int code = ApplySpPanimeNow(id, motion);
     return code ? code + 5 : 0;
   }
