@@ -15,6 +15,7 @@
 #include "compose/effects.h"
 #include "compose/music.h"
 #include "compose/voices.h"
+#include "film.h"
 #include "gamekit/gamekit.h"
 #include "gamekit/ogg.h"
 #include "paint/pictures.h"
@@ -162,7 +163,14 @@ struct Work {
 
 std::vector<Work> allWork(const std::string& folder, bool png) {
   std::vector<Work> work;
-  for (const MusicItem& item : kMusic) {  // the longest first
+  work.push_back({"CG/SEA", [=] {  // the longest first
+                    constexpr int kRate = 12;
+                    std::filesystem::create_directories(folder + "/CG");
+                    Film film(folder + "/CG/SEA.AVI", kWidth, kHeight - kSeaFilmTop, kRate);
+                    filmSea([&](const Canvas& picture) { film.add(picture.picture()); });
+                    film.close();
+                  }});
+  for (const MusicItem& item : kMusic) {
     work.push_back({item.name, [=] {
                       const Piece piece = item.play();
                       save(folder + "/BGM/" + item.name + "A.OGG", piece.leadIn);

@@ -411,56 +411,93 @@ Canvas hillsAtDawn() { return paintFarLand(kDawnLook); }
 Canvas landAtDawn() { return paintNearLand(kDawnLook); }
 Canvas nearTrainAtDawn() { return paintNearTrain(kDawnLook); }
 
-Canvas seaFire() {
-  constexpr double kHorizon = 300;
-  Canvas canvas(kWidth, kHeight);
-  canvas.fillAll(
-      fibres(downwards(0, kHorizon, {{0, rgb(0x050A1C)}, {0.6, rgb(0x0D1C3A)}, {1, rgb(0x1E3A58)}}), 0.05, 3));
-  paintStars(canvas, kHorizon);
-  lay(canvas, smooth({{800, 303, true}, {900, 286}, {1000, 268}, {1120, 274}, {1300, 240}, {1300, 303, true}}),
-      downwards(240, 303, {{0, rgb(0x0C1830)}, {1, rgb(0x12243C)}}), {.shadow = 0, .rim = 0.08});
-  lay(canvas, box(-10, kHorizon, 1300, 430),
-      downwards(kHorizon, 700, {{0, rgb(0x17324C)}, {0.25, rgb(0x0A1C34)}, {1, rgb(0x04101F)}}),
-      {.shadow = 0, .rough = 0, .rim = 0.15});
+namespace {
 
-  // Each crest breaks in cold fire, the nearer the brighter.
-  Canvas fire(kWidth, kHeight);
-  for (int y = static_cast<int>(kHorizon) + 1; y < 640; ++y) {
-    const double down = (y - kHorizon) / 320, far = 1 / (down + 0.05);
+// The sea at night, whose crests break in cold fire, the nearer the brighter. After kWaves waves it looks the same.
+class SeaFire {
+ public:
+  SeaFire();
+  Canvas at(double waves) const;  // that have come since the beginning
+  static constexpr int kWaves = 3;
+
+ private:
+  static constexpr int kTop = 300, kGround = 640;
+  struct Spot {
+    float phase, narrow, foam, strength, patches[kWaves];
+  };
+  std::vector<Spot> spots_;
+  Canvas behind_{kWidth, kHeight}, front_{kWidth, kHeight};
+};
+
+SeaFire::SeaFire() {
+  behind_.fillAll(fibres(downwards(0, kTop, {{0, rgb(0x050A1C)}, {0.6, rgb(0x0D1C3A)}, {1, rgb(0x1E3A58)}}), 0.05, 3));
+  paintStars(behind_, kTop);
+  lay(behind_, smooth({{800, 303, true}, {900, 286}, {1000, 268}, {1120, 274}, {1300, 240}, {1300, 303, true}}),
+      downwards(240, 303, {{0, rgb(0x0C1830)}, {1, rgb(0x12243C)}}), {.shadow = 0, .rim = 0.08});
+  lay(behind_, box(-10, kTop, 1300, 430),
+      downwards(kTop, 700, {{0, rgb(0x17324C)}, {0.25, rgb(0x0A1C34)}, {1, rgb(0x04101F)}}),
+      {.shadow = 0, .rough = 0, .rim = 0.15});
+  for (int y = kTop + 1; y < kGround; ++y) {
+    const double down = (y - kTop) / 320.0, far = 1 / (down + 0.05);
     for (int x = 0; x < kWidth; ++x) {
       const double along = (x - 640) * far / 260, bend = clouds(along * 0.55 + 40, far * 0.9, 67, 3);
-      const double phase = far * 3.4 + bend * 2.6,
-                   crest = std::pow(0.5 + 0.5 * std::sin(phase * 6.2832), 8 + 26 * down);
-      const double patch = std::clamp(clouds(along * 0.8, std::floor(phase + 0.25) * 3.7, 68, 3) * 3.4 - 1.2, 0.0, 1.0);
-      const double foam = 0.55 + 0.9 * (clouds(along * 9, far * 16, 69, 3) - 0.2);
-      const double light = crest * patch * foam * std::min(1.0, 0.25 + down * 1.5);
-      const Color color = mix(rgb(0x1C8CD8), rgb(0xE4FFFA), std::clamp(light * 1.15 - 0.1, 0.0, 1.0));
-      const auto part = static_cast<float>(std::clamp(light * 1.6, 0.0, 1.0));
-      fire.pixels[size_t(y) * kWidth + x] = {color.r * part, color.g * part, color.b * part, 1};
+      Spot& spot = spots_.emplace_back();
+      spot.phase = static_cast<float>(far * 3.4 + bend * 2.6);
+      spot.narrow = static_cast<float>(8 + 26 * down);
+      spot.foam = static_cast<float>(0.55 + 0.9 * (clouds(along * 9, far * 16, 69, 3) - 0.2));
+      spot.strength = static_cast<float>(std::min(1.0, 0.25 + down * 1.5));
+      for (int wave = 0; wave < kWaves; ++wave)
+        spot.patches[wave] =
+            static_cast<float>(std::clamp(clouds(along * 0.8, wave * 3.7 + far * 0.3, 68, 3) * 3.4 - 1.2, 0.0, 1.0));
     }
   }
+  lay(front_, box(-10, kGround, 1300, 120), downwards(kGround, 720, {{0, rgb(0x0B1526)}, {1, rgb(0x04080F)}}),
+      {.shadow = 8, .shadowAt = {0, -4}, .rim = 0.5, .rimColor = rgb(0x6FE8F0)});
+  paintWatchers(front_);
+}
+
+Canvas SeaFire::at(double waves) const {
+  Canvas fire(kWidth, kHeight);
+  for (size_t i = 0; i < spots_.size(); ++i) {
+    const Spot& spot = spots_[i];
+    const double phase = spot.phase + waves, crest = std::pow(0.5 + 0.5 * std::sin(phase * 6.2832), spot.narrow);
+    const auto wave = static_cast<size_t>(std::floor(phase + 0.25)) % kWaves;
+    const double light = crest * spot.patches[wave] * spot.foam * spot.strength;
+    const Color color = mix(rgb(0x1C8CD8), rgb(0xE4FFFA), std::clamp(light * 1.15 - 0.1, 0.0, 1.0));
+    const auto part = static_cast<float>(std::clamp(light * 1.6, 0.0, 1.0));
+    fire.pixels[size_t(kTop + 1) * kWidth + i] = {color.r * part, color.g * part, color.b * part, 1};
+  }
+  Canvas canvas = behind_;
   const Canvas halo = fire.blurred(16, 12);
   const auto shine = [&](const Canvas& from, double strength) {
     canvas.fill(
-        box(0, kHorizon, kWidth, 420), [&](Vec at) { return from.pixels[size_t(at.y) * kWidth + size_t(at.x)]; },
-        strength, Blend::kScreen);
+        box(0, kTop, kWidth, 420), [&](Vec at) { return from.pixels[size_t(at.y) * kWidth + size_t(at.x)]; }, strength,
+        Blend::kScreen);
   };
   shine(halo, 1);
   shine(halo, 0.6);
   shine(fire, 1);
   Random random(64);
-  for (int i = 0; i < 1500; ++i) {
-    const double near = std::pow(random(0, 1), 1.4), y = mix(kHorizon + 4, 640, near);
-    const double x = random(0, kWidth);
+  for (int i = 0; i < 1500; ++i) {  // sparks, which come and go with the waves
+    const double near = std::pow(random(0, 1), 1.4), y = mix(kTop + 4, kGround, near);
+    const double x = random(0, kWidth), size = random(0, 2.2), high = random(0, 1), bright = random(0.2, 0.9);
     if (clouds(x / 170, y / 30, 66, 3) < 0.5) continue;
-    canvas.fill(ellipse(x, y, 0.5 + random(0, 2.2) * near, 0.4 + random(0, 1) * near), rgb(0x9CFBFF), random(0.2, 0.9),
-                Blend::kScreen);
+    const double glow = 0.6 + 0.4 * std::sin(6.2832 * (waves / kWaves * (1 + i % 3) + i * 0.37));
+    canvas.fill(ellipse(x, y, 0.5 + size * near, 0.4 + high * near), rgb(0x9CFBFF), bright * glow, Blend::kScreen);
   }
-
-  lay(canvas, box(-10, 640, 1300, 120), downwards(640, 720, {{0, rgb(0x0B1526)}, {1, rgb(0x04080F)}}),
-      {.shadow = 8, .shadowAt = {0, -4}, .rim = 0.5, .rimColor = rgb(0x6FE8F0)});
-  paintWatchers(canvas);
+  canvas.draw(front_);
   return canvas;
+}
+
+}  // namespace
+
+Canvas seaFire() { return SeaFire().at(0); }
+
+void filmSea(const std::function<void(const Canvas&)>& add) {
+  constexpr int kPictures = 120;
+  const SeaFire sea;
+  for (int i = 0; i < kPictures; ++i)
+    add(sea.at(i * double{SeaFire::kWaves} / kPictures).cutOut(0, kSeaFilmTop, kWidth, kHeight - kSeaFilmTop));
 }
 
 }  // namespace vn::demo

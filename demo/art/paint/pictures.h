@@ -1,6 +1,8 @@
 // Every picture of the game, each painted by one function.
 #pragma once
 
+#include <functional>
+
 #include "canvas.h"
 
 namespace vn::demo {
@@ -77,6 +79,9 @@ Canvas steam();
 Canvas fireLight();
 
 Canvas seaFire();
+// The same in motion, from the horizon down: all pictures of ten seconds that can be repeated.
+constexpr int kSeaFilmTop = 300;
+void filmSea(const std::function<void(const Canvas&)>& add);
 
 // Inside (rooms.cpp).
 Canvas carriage();
