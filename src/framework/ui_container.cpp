@@ -103,7 +103,7 @@ void UiContainer::setFocus(UiObject* object, bool forward) {
   if (focus_ == object) return;
   const Weak<UiObject> before = focus_, next = object;
   focus_ = object;
-  pointerCounts_ = !object;
+  if (object) pointerCounts_ = false;
   ReleaseCapture();
   if (before) before->OnFocusLost(next.get());
   if (next && focus_ == object) next->OnFocusGained(before.get(), forward);
@@ -207,13 +207,12 @@ int32_t UiContainer::processInput(uint32_t now) {
   const Point pointer = GetPointerPosition();
   bool moved = pointer != last_;
   if (!FilterPointer(now, moved, pointer.x, pointer.y)) return -1;
-  if (moved) {
-    if (restStart_) restStart_ = now;
-    pointerCounts_ = true;
-    last_ = pointer;
-  }
-  // A child may also have come under a pointer that rests, or gone from there.
-  if (pointerCounts_ && !hold_ && moveHover(pointer, now)) moved = true;
+  const MouseInput* mouse = GetMouse();
+  if (moved || (mouse && mouse->IsPressed(MouseInput::kLeft))) pointerCounts_ = true;
+  if (moved && restStart_) restStart_ = now;
+  last_ = pointer;
+  // A child may also have come under a pointer that rests.
+  if (!hold_ && (moved || (pointerCounts_ && !hover_)) && moveHover(pointer, now)) moved = true;
   if (hover_) {
     const Weak<UiObject> child = hover_;
     const Point place{clampTo32(int64_t{pointer.x} - child->GetX()), clampTo32(int64_t{pointer.y} - child->GetY())};
@@ -222,7 +221,6 @@ int32_t UiContainer::processInput(uint32_t now) {
     } else {
       trackRest(*child, pointer, now);
     }
-    const MouseInput* mouse = GetMouse();
     if (mouse && child == hover_ && child && child->OnPointerButtons(place.x, place.y, *mouse)) {
       StopTracking();
       return 1;

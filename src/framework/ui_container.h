@@ -125,7 +125,7 @@ class UiContainer {
   UiObject* focus_ = nullptr;
   size_t passes_ = 0;
   Point last_{-1, -1};
-  bool pointerCounts_ = true;  // not since a child was given the focus, until the pointer moves
+  bool pointerCounts_ = true;  // not since a child was given the focus, until the mouse is used again
   int32_t result_ = 0;
   uint32_t inputPasses_ = 0;
   std::optional<uint32_t> restStart_;  // when the pointer came to rest on the child

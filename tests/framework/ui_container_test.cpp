@@ -139,17 +139,16 @@ TEST_F(Container, FindsWhatComesUnderAPointerThatRests) {
   addAll();
   EXPECT_EQ(layer.press().release().frame(), 1);
   EXPECT_EQ(layer.heard(), "a enter\na move 3 4\na press\n");
-  a.place = {50, 0, 60, 10};
+  layer.RemoveChild(&a);
   c.place = {0, 0, 10, 10};
   layer.frame();
   EXPECT_EQ(layer.heard(), "a leave\nc enter\nc move 3 4\n");
-  layer.RemoveChild(&c);
-  layer.heard();
   layer.tap(kDown).frame();
-  c.place = {0, 0, 10, 10};
-  layer.AddChild(&c);
-  layer.frame();  // the keys have taken over
-  EXPECT_EQ(layer.heard(), "a focus\n");
+  EXPECT_EQ(layer.heard(), "c leave\nb focus\n");
+  layer.frame();  // the keys have taken over, until the mouse is used again
+  EXPECT_EQ(layer.heard(), "");
+  EXPECT_EQ(layer.press().release().frame(), 1);
+  EXPECT_EQ(layer.heard(), "b leave\nc enter\nc move 3 4\nc press\n");
 }
 
 TEST_F(Container, ShowsHelpWhileThePointerRests) {

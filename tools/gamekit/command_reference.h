@@ -438,7 +438,8 @@ Buttons, lists and entries
   CreateSurfaceImageWidget(x, y, upright, [thickness, thumb, track, hovered, pressed, arrows, priority]): a scroll bar
   CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, thumb, [firstCap, lastCap, track, firstCap, lastCap, firstArrow,
       lastArrow], [disabled, upright, method, keyX, keyY]): one of pictures
-  SetImageWidgetContent(bar, length, total, visible, value, [margin], [shortestThumb])
+  SetImageWidgetContent(bar, length, total, visible, value, [margin], [shortestThumb]): a thumb of pictures ends the
+      margin earlier: with arrows of 16 pixels thumbY is 16, and the margin -16
   GetImageWidgetValues(bar, [&value], [&largest]), SetControlDefaultsD(jumps, step): of the next scroll bars
   CreateListContainer(x, y, font, height, width, thumb, firstCap, lastCap, barLength, barX, barY, [method, icons,
       gap, priority]): lines to choose from, each with a check mark
