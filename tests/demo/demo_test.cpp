@@ -78,6 +78,35 @@ TEST(Demo, EndsWithTheLampLit) {
   expectAsBefore("return", reader.seen[reader.looks[1]]);
 }
 
+// Who goes to the title from the save screen begins anew, as if that had never been open.
+TEST(Demo, ReturnsToTheTitleFromItsOwnScreens) {
+  const TemporaryFolder folder;
+  std::filesystem::copy(DEMO_GAME, folder.path() + "/game");
+  DemoPlayer player;
+  std::vector<std::string> pages;
+  int calm = 0;
+  player.play(folder.path(), 120'000, [&] {
+    const UiObject* title = player.control(DemoPlayer::kBegin);
+    const UiObject* card = player.control(DemoPlayer::kFirstCard);
+    const UiObject* bar = player.control(kFirstBarControl + static_cast<int32_t>(BarButton::kSave));
+    const UiObject* wanted = title ? title : bar;
+    if (++calm < 10) return true;
+    if (card) {
+      player.app->stop.ReturnToTitle();
+      calm = 0;
+    } else if (wanted) {
+      player.pointAt(*wanted);
+      if (calm == 10 || calm % 4 != 0) return true;
+      if (!title && pages.emplace_back(player.text()).empty()) pages.pop_back();
+      player.click();
+      if (title) calm = 0;
+    }
+    return pages.size() < 2;
+  });
+  ASSERT_EQ(pages.size(), 2u);
+  EXPECT_EQ(pages[0], pages[1]);
+}
+
 // The beginning is enough: title, transitions, pages. Some pictures of each second.
 TEST(Demo, ReadsTheSameAsMachineCode) {
   std::vector<size_t> pictures[2];
