@@ -6,6 +6,7 @@
 
 #include "objects/windows/choice_menu.h"
 #include "platform/host/disk.h"
+#include "scenario/scene_pictures.h"
 #include "scenario/scene_reader.h"
 
 namespace vn {
@@ -125,6 +126,32 @@ TEST_F(SaveTest, AnUpdatedSceneGoesOnAtItsMessage) {
     EXPECT_EQ(std::ranges::count(read, '?'), 1) << read;
     game.scene("A", "あ\n\n[script gold += 1]い\n\n? 一\n? 二\n\n終");
   }
+}
+
+// A player's save from the first release, made on the second page of this scene. When it no longer loads, mend what
+// reads it; only a change of the scene itself calls for a new one, from SaveSlotFile(0, 1) at this place.
+TEST_F(SaveTest, SavesOfTheFirstReleaseLoad) {
+  game.settings.config.effectsOn = 0;  // it is remembered all the same
+  game.make("HARU.YMG", personFile(40, 80, [](int32_t, int32_t) { return 0xFF804020; }));
+  game.scene(
+      "A",
+      "[SetSceneTitle \"第一章\"][SetBgColor 0x204060, 0][SetSprite 2, \"HARU.YMG\", 1]"
+      "[Weather 1, 3, 50, 1, _, 1, 0][FadeInSound \"RAIN.OGG\", 100, 2, 1]あ\n\n[script gold += 5]\n【山田】い\n\n"
+      "? 一\n? 二\n\n[PrintNumber gold]");
+  game.make("DATA0001.SAV", TemporaryFolder::textOf(OLD_SAVE));
+  std::string seen;
+  game.at(300, [&] {
+    NvsScene& scene = *game.game->scene;
+    const SceneState& state = scene.state;
+    seen = history() + toUtf8(state.title.view()) + "/" + toUtf8(scene.windows.message().speaker()) + "/" +
+           std::string(state.sprites0[2].imageName.view()) + "/" + std::string(scene.sounds.loops()[2].file) + "/" +
+           std::to_string(state.backgrounds[0].color) + "/" + std::to_string(state.run.screenEffects[1].kind);
+    game.click();
+  });
+  game.at(1500, [&] { game.click(); });
+  EXPECT_EQ(load(), 0) << game.log;
+  EXPECT_EQ(game.pages(), "い\n12\n") << game.log;
+  EXPECT_EQ(seen, "あ/い/第一章/山田/HARU.YMG/RAIN.OGG/2113632/14") << game.log;
 }
 
 // --- What must not happen to a player.
