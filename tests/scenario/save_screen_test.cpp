@@ -111,8 +111,9 @@ TEST_F(SaveScreen, TheSettingsAreMoved) {
   const uint32_t before = game.settings.config.musicVolume;
   click(kSettings).click(kMusic).click(kBack).click(kText);
   EXPECT_EQ(play(), "あ\nい\n") << game.log;
-  EXPECT_LT(game.settings.config.musicVolume, before);
-  EXPECT_GT(game.settings.config.musicVolume, 0u);
+  const uint32_t after = game.settings.config.musicVolume;
+  EXPECT_LT(after, before);
+  EXPECT_GT(after, 0u);
 }
 
 // Whoever leaves for the title from there finds no buttons left.
