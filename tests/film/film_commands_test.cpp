@@ -83,6 +83,11 @@ TEST_F(FilmCommands, PlayAMovieAmongTheSprites) {
   EXPECT_EQ(call("StopMovie"), 0);
   frames(2);
   EXPECT_EQ(pixel(30, 30), 0);
+  const auto* const sprite = game.world->handles.find<DrawNode>(static_cast<Handle>(node));
+  EXPECT_EQ(call("PlayMovie"), 0);
+  EXPECT_FALSE(sprite->IsVisible()) << "with its last picture";
+  frames(3);
+  EXPECT_TRUE(sprite->IsVisible());
   EXPECT_EQ(call("CloseMovie"), 0);
   EXPECT_EQ(call("GetMovieNode"), 0);
 }

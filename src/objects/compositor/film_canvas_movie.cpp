@@ -26,18 +26,7 @@ void FilmCanvasMovie::Reset() {
   x_ = y_ = 0;
   blendMethod_ = 0;
   opacity_ = 255;
-  appears_ = false;
   UpdateDestRect();
-}
-
-int FilmCanvasMovie::Play() {
-  appears_ = true;
-  return FilmMovie::Play();
-}
-
-int FilmCanvasMovie::Resume() {
-  appears_ = true;
-  return FilmMovie::Resume();
 }
 
 int FilmCanvasMovie::SetRect(const Rect& rect) {
@@ -46,8 +35,7 @@ int FilmCanvasMovie::SetRect(const Rect& rect) {
 }
 
 void FilmCanvasMovie::Update() {
-  if (control_ && control_->Advance()) {
-    if (std::exchange(appears_, false)) SetVisible(true);
+  if (advance()) {
     isStretched_ = false;
     SetDirty(true);
   }

@@ -17,8 +17,6 @@ class FilmCanvasMovie : public DrawNode, public FilmMovie {
   int Open(std::string_view name, int32_t x, int32_t y);  // as FilmLibraries::Open
   void Reset();
 
-  int Play() override;
-  int Resume() override;
   void SetShown(bool shown) override { SetVisible(shown); }
   int SetRect(const Rect& rect) override;
   void Update() override;
@@ -44,7 +42,6 @@ class FilmCanvasMovie : public DrawNode, public FilmMovie {
   Size display_;                           // 0 x 0: the movie's own
   std::unique_ptr<DibSurface> stretched_;  // the picture in that size
   bool isStretched_ = false;               // the one on show
-  bool appears_ = false;                   // with its next picture
 };
 
 }  // namespace vn

@@ -22,13 +22,8 @@ int FilmLayerMovie::SetRect(const Rect& rect) {
   return 0;
 }
 
-// Nothing is seen of it before its first picture.
-int FilmLayerMovie::Draw(PixelSurface& target, const Rect& area) {
-  return control_ && control_->GetPicture() ? SurfaceBlitPrimitive::Draw(target, area) : 0;
-}
-
 void FilmLayerMovie::Update() {
-  if (control_ && control_->Advance()) {
+  if (advance()) {
     EngineBitmap& picture = *control_->GetPicture();
     const std::lock_guard hold(*surface_.GetLock());
     PixelSurface& surface = *surface_.GetSurface();

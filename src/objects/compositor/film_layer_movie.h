@@ -19,7 +19,6 @@ class FilmLayerMovie : public SurfaceBlitPrimitive, public FilmMovie {
   void Update() override;
 
   uint8_t GetKind() const override { return 3; }
-  int Draw(PixelSurface& target, const Rect& area) override;
 
  private:
   MovieSurface surface_;  // the picture on show

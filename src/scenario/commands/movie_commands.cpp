@@ -67,10 +67,7 @@ int32_t CmdSetMovieLoop(Game& game, const Args& args) {
 }
 
 int32_t CmdPlayMovie(Game& game, const Args&) {
-  return withMovie(game, -1, [](FilmMovie& movie) {
-    movie.SetShown(true);
-    return movie.Play();
-  });
+  return withMovie(game, -1, [](FilmMovie& movie) { return movie.Play(); });
 }
 int32_t CmdStopMovie(Game& game, const Args&) {
   return withMovie(game, -1, [](FilmMovie& movie) {
@@ -82,10 +79,7 @@ int32_t CmdPauseMovie(Game& game, const Args&) {
   return withMovie(game, -1, [](FilmMovie& movie) { return movie.Pause(); });
 }
 int32_t CmdResumeMovie(Game& game, const Args&) {
-  return withMovie(game, -1, [](FilmMovie& movie) {
-    movie.SetShown(true);
-    return movie.Resume();
-  });
+  return withMovie(game, -1, [](FilmMovie& movie) { return movie.Resume(); });
 }
 
 int32_t CmdSetMovieRect(Game& game, const Args& args) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "framework/settings.h"
 
@@ -21,11 +22,19 @@ int FilmMovie::open(FilmWay way, std::string_view name) {
 void FilmMovie::close() {
   control_.reset();
   drawsWhileIdle_.reset();
-  loop = false;
+  loop = appears_ = false;
 }
 
-int FilmMovie::Play() { return control_ ? control_->Play() : kNone; }
-int FilmMovie::Resume() { return control_ ? control_->Resume() : kNone; }
+int FilmMovie::Play() {
+  appears_ = true;
+  return control_ ? control_->Play() : kNone;
+}
+
+int FilmMovie::Resume() {
+  appears_ = true;
+  return control_ ? control_->Resume() : kNone;
+}
+
 int FilmMovie::Stop() { return control_ ? control_->Stop() : kNone; }
 
 int FilmMovie::SetVolume(int32_t volume) {
@@ -35,6 +44,12 @@ int FilmMovie::SetVolume(int32_t volume) {
   if (volume <= 0) return control_->SetVolume(kSilence);
   const double depth = kDeepest - std::min(volume, kFull) * (kDeepest / kFull);
   return control_->SetVolume(static_cast<int32_t>(-std::pow(depth, 3)));
+}
+
+bool FilmMovie::advance() {
+  if (!control_ || !control_->Advance()) return false;
+  if (std::exchange(appears_, false)) SetShown(true);
+  return true;
 }
 
 void FilmMovie::endWhen(bool over) {

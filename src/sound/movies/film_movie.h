@@ -44,6 +44,9 @@ class FilmMovie {
   explicit FilmMovie(FilmLibraries& libraries);
   int open(FilmWay way, std::string_view name);  // as FilmLibraries::Open
   void close();
+  // True when there is a new picture. The first one after the movie was started lets it appear, so that nothing old is
+  // seen before.
+  bool advance();
   void endWhen(bool over);
 
   std::unique_ptr<MovieControl> control_;  // null: there is no movie
@@ -51,6 +54,7 @@ class FilmMovie {
  private:
   FilmLibraries& libraries_;
   std::optional<IdleDrawing> drawsWhileIdle_;  // a movie has its own rate
+  bool appears_ = false;                       // with its next picture
 };
 
 }  // namespace vn
