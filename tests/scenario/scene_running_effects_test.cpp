@@ -80,6 +80,16 @@ TEST_F(RunningEffects, EndWhereTheirInstantFormsDo) {
          effects.ApplySpPanimeNow({0}, "Z1.4R0.05");
          return effects.StartSpChange({0}, "TARO.YMG", "100 >2", 2, 100, SpriteDepth::kKeep, 0);
        }},
+      {"change of one who is turned, at the end",
+       [&] {
+         effects.ApplySpPanimeNow({0}, "Z1.4R0.05");
+         return effects.StartSpChange({0}, "TARO.YMG", "100 >2", 1, 100, SpriteDepth::kKeep, 0);
+       }},
+      {"motion of one who is turned",
+       [&] {
+         effects.ApplySpPanimeNow({0}, "R0.05");
+         return effects.StartSpPanime({0}, "100 o20,30 Z1.2 >3", 100, false);
+       }},
       {"other picture", [&] { return effects.StartSpCfade({0}, "TARO.YMG", 1, 100, SpriteDepth::kKeep); }}};
   const std::vector<uint32_t> plain = look();
   for (const auto& each : cases) {

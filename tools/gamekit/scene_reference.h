@@ -75,6 +75,7 @@ Backgrounds
   BgBlurExA(points, spline, time, opacity, acceleration, smooth, page)
   BgBlurExB(points, spline, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
   BgBlurExC(picture, points, spline, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
+      A ends with another view. B and C draw into the picture, until it is set again: saves and skips leave that out
   BgBlurNow(x, y, scale, angle, page), BgHazeRast(variant, pixels, rows, period, page, time, swell, fade, fill)
   BgLoop(direction, period, rounds, page), BgCross(period, rounds, keep, swap), WaitBgEffect(page, skip),
       StopBgEffect(page)

@@ -232,7 +232,8 @@ void SpChangeEffect::Finish() {
   if (!new_) return;
   new_->SetVisible(true);
   walk_.sprite = new_.get();
-  walk_.transforms = walk_.transforms || zooms_;
+  const PathKey* end = walk_.way.path.lastPoint();
+  walk_.transforms = walk_.transforms || zooms_ || (end && (end->zoom != 1 || end->angle != 0));
   walk_.way.path.endAnchor = anchor_;
   walk_.ShowEnd(end_);
 }
