@@ -106,6 +106,7 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"function TextLength(a) { }", "'TextLength' is a command"},
       {"function f() { jump \"X\" }", "a function cannot jump"},
       {"1 + 2", "this does nothing"},
+      {"save gold = 100\nSetMessageText(message(\"{gold}\"))", "'gold' is a number: FormatText"},
       {"if 1 { save b = 2 }", "'save' stands outside of functions and blocks"},
       {"local a = @", "'@' means nothing here"},
   };

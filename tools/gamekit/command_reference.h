@@ -287,7 +287,8 @@ Sprites: pictures on the stage of a canvas. Higher priorities lie behind
 The stage of a canvas
   SetStageBackgroundImage(canvas, image, x, y, redraw), SetStageBackgroundColor(canvas, color, mode)
   SetStageBackgroundOffset(canvas, x, y), SetStageBackgroundAnchor(canvas, mode, [x, y])
-  PrepareStageBackground(canvas, x, y, width, height, [rect]), SetStageBackgroundZoom(canvas, x, y, angle, scale)
+  PrepareStageBackground(canvas, x, y, width, height, [rect]), SetStageBackgroundZoom(canvas, x, y, angle, scale):
+      turned about its anchor, and moved by x, y
   GetStageBackground(canvas, [&image], [&x], [&y], [&red], [&green], [&blue])
   InvalidateStage(canvas), AddStageDirtyRect(canvas, left, top, right, bottom), SetCanvasStageMode(canvas, on)
   ComposeStage(canvas), ComposeStageInto(canvas, image, mode, tag, full), SetStageClearFlags(canvas, first, second)

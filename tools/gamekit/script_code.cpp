@@ -221,6 +221,11 @@ CodeMaker::Operand CodeMaker::textRecord(const Expression& call) {
     std::optional<Operand> text = constant(insertion.text);
     const bool variable = !text;
     if (variable) {
+      const std::string& name = insertion.text.text;
+      const int shared = findLocal(name) ? -1 : names_.variableIndex(name);
+      const std::vector<Expression>* values = shared < 0 ? nullptr : &names_.shared.variables[shared].values;
+      if (values && !values->empty() && values->front().kind == Expression::kNumber)
+        place.fail("'" + name + "' is a number: FormatText makes a text of it");
       Expression pointer{Expression::kAddress, place};
       pointer.parts.push_back(insertion.text);
       text = constant(pointer);
