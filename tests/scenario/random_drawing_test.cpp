@@ -1,5 +1,6 @@
-// Every drawing command with arguments that nobody would write: wild numbers, objects that are gone or of another kind,
-// damaged pictures. The sanitizers watch. A few seconds in the check; for longer:
+// Every command for drawing and for controls with arguments that nobody would write: wild numbers, objects that are
+// gone or of another kind, damaged pictures; and a player who clicks and types at random. The sanitizers watch. A few
+// seconds in the check; for longer:
 //
 //   DRAWING_SECONDS=600 build/sanitize/bin/test_scenario --gtest_filter=RandomDrawing*
 //
@@ -19,7 +20,7 @@ namespace {
 
 class Round {
  public:
-  Round(uint32_t seed, bool tells) : dice_(seed), tells_(tells) {
+  Round(uint32_t seed, bool tells) : dice_(seed), tells_(tells), controls_(seed % 2 == 0) {
     makeFiles();
     game_.display.screenSize = {40, 30};
     ScriptMemory& memory = game_.world->memory;
@@ -28,18 +29,24 @@ class Round {
       texts_.push_back(memory.publish(fromUtf8(text)));
     words_ = memory.allocate(kWords * 4);
     scratch_ = memory.allocate(kScratch);
+    if (controls_) makeScreen();
   }
 
   void play(int calls) {
     for (int i = 0; i < calls; ++i) {
-      const int number = dice_.number(kFirst, kLast);
-      call(number);
+      // Rounds with controls need fonts and pictures, too.
+      const int kind = controls_ ? dice_.number(0, 9) : 0;
+      call(kind == 0   ? dice_.number(166, 465)
+           : kind == 1 ? dice_.number(510, 540)
+           : kind == 2 ? kProcessInput
+                       : dice_.number(685, 790));
       if (dice_.chance(10)) frame();
+      if (controls_ && i % 500 == 499) makeScreen();
     }
   }
 
  private:
-  static constexpr int kFirst = 166, kLast = 465, kWords = 32;
+  static constexpr int kProcessInput = 706, kWords = 32;
   static constexpr uint32_t kScratch = 4096;
 
   void makeFiles() {
@@ -59,6 +66,46 @@ class Round {
       }
       game_.make(name, damaged);
     }
+  }
+
+  // Controls as an author would make them, since wild numbers rarely do.
+  void makeScreen() {
+    ScriptMemory& memory = game_.world->memory;
+    const auto run = [&](std::string_view name, std::initializer_list<int32_t> values) {
+      const auto number = std::ranges::find(kCommandNames, name) - std::begin(kCommandNames);
+      Address place = words_;
+      for (const int32_t value : values) memory.setWord(std::exchange(place, place + 4), static_cast<Word>(value));
+      const int32_t result = game_.game->callCommand(static_cast<int>(number), Args(*game_.world, words_));
+      if (HandleTable::isHandle(static_cast<uint32_t>(result))) keep(static_cast<Handle>(result));
+      return result;
+    };
+    const auto picture = static_cast<int32_t>(texts_[0]), text = static_cast<int32_t>(texts_[8]);
+    const int32_t canvas = run("CmdCreateOverlayCanvas", {60, 60, 32, 3});
+    const int32_t font = run("CmdCreateGlyphFont", {text, 10});
+    const int32_t image = run("CmdCreateSurfaceFromImage", {picture, 0});
+    run("CmdSetControlCanvas", {canvas});
+    run("CmdSetControlFlag", {0});
+    const int32_t leader = run("CmdCreateWidgetObject", {0, 10, picture, 2, -1});
+    const int32_t controls[] = {
+        leader,
+        run("CmdCreateWidgetObject", {10, 10, picture, 2, 0, leader, 2, -1, -1, 0}),
+        run("CmdCreateTextSprite", {20, 0, 20, 10, 1, text, font, 1}),
+        run("CmdCreateImageRefSprite", {0, 20, image, -1}),
+        run("CmdCreatePushButton", {20, 20, 20, 20, 0, -1, -1, 0}),
+        run("CmdCreateSurfaceImageWidget", {0, 40, 0, -1}),
+        run("CmdCreateListContainer", {20, 10, font, -2, 30, picture, 1, 1, 30, 50, 0, 2, picture, 1, 0}),
+        run("CmdCreateHotSpot", {40, 40, 20, 20, -2, -2, 1, 1}),
+        run("CmdCreateWidgetKind10", {picture, 255, 40, 0, 1}),
+        run("CmdCreateTextEntry", {0, 50, font, 40, -1}),
+        run("CmdCreateExtendedWindow", {0, 0, 60, 30, font, -1}),
+        run("CmdCreateWidgetKind6", {0, 30, 40, 12, 2, font, 0})};
+    int32_t id = 0;
+    for (const int32_t control : controls) {
+      run("CmdSetControlId", {control, id++});
+      run("CmdAddControl", {control, -1});
+    }
+    run("CmdSetImageWidgetContent", {controls[5], 60, 100, 10, 5, 0, 0});
+    for (int i = 0; i < 9; ++i) run("CmdSetListEntry", {controls[6], text, 0, 1});
   }
 
   uint32_t wildNumber() {
@@ -108,6 +155,19 @@ class Round {
   }
 
   void frame() {
+    const auto put = [&](WindowEvent::Kind kind, int32_t code) {
+      const Point place{dice_.number(-1, 60), dice_.number(-1, 60)};
+      game_.platform->put({.kind = kind, .code = code, .position = place});
+    };
+    if (controls_) {
+      constexpr int32_t kKeys[] = {15, 28, 57, 199, 200, 203, 205, 207, 208};
+      put(WindowEvent::kPointer, 0);
+      put(dice_.chance(50) ? WindowEvent::kButtonDown : WindowEvent::kButtonUp, 0);
+      put(dice_.chance(50) ? WindowEvent::kKeyDown : WindowEvent::kKeyUp, kKeys[dice_.number(0, std::size(kKeys) - 1)]);
+      for (const WindowEvent& event : game_.platform->window().takeEvents()) game_.input.Handle(event);
+      game_.pointer.UpdateMousePosition();
+      game_.input.Update();
+    }
     game_.RunFrame();
     PixelSurface* const back = game_.display.GetBackSurface();
     std::vector<Rect> places;
@@ -116,7 +176,7 @@ class Round {
   }
 
   Dice dice_;
-  const bool tells_;
+  const bool tells_, controls_;
   GameFixture game_;
   std::vector<Address> texts_;
   std::vector<uint32_t> handles_;
@@ -141,7 +201,7 @@ TEST(RandomDrawing, SurvivesAnything) {
   do {
     if (seconds) std::fprintf(stderr, "DRAWING_SEED=%u\n", seed);
     Round(seed++, false).play(kCalls);
-  } while (std::chrono::steady_clock::now() - start < std::chrono::seconds(seconds));
+  } while (seed <= 2 || std::chrono::steady_clock::now() - start < std::chrono::seconds(seconds));
 }
 
 }  // namespace

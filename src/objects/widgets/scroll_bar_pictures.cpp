@@ -110,7 +110,7 @@ int ScrollBar::paintParts(int32_t thickness, const Colors& colors) {
   const auto sized = [&](int32_t across, int32_t length) {
     return vertical_ ? Size{across, length} : Size{length, across};
   };
-  const Size strip = sized(thickness * kFrames, kLength), track = sized(thickness, 1);
+  const Size strip = sized(clampTo32(int64_t{thickness} * kFrames), kLength), track = sized(thickness, 1);
   if (thumb_.image.Create(strip.width, strip.height, 32, kPlainSurface) != 0) return 2;
   if (track_.image.Create(track.width, track.height, 32, kPlainSurface) != 0) return 3;
   track_.image.FillArgb(colors.track | 0xFF000000);

@@ -27,7 +27,7 @@ int TextEntry::Create(const StagePlace& place, const Setup& setup, TextFont* fon
   memory_ = &memory;
   looks_ = looks;
   vertical_ = font->escapement() == kColumns;
-  padding_ = std::max(0, setup.padding);
+  padding_ = std::clamp(setup.padding, 0, 1 << 16);
   border_ = setup.border;
   lineSpacing_ = setup.lineSpacing;
   maxLines_ = setup.lines;
