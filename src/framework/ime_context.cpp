@@ -7,11 +7,14 @@
 namespace vn {
 
 void ImeContext::Attach(bool on) {
+  const bool wanted = wanted_;
   if (!on) SetOpen(false);
   attached_ = on;
+  SetOpen(wanted);
 }
 
 int ImeContext::SetOpen(bool open) {
+  wanted_ = open;
   if (!attached_) return 1;
   if (std::exchange(open_, open) == open) return 0;
   composition_ = {};

@@ -30,7 +30,7 @@ class ImeContext {
  public:
   explicit ImeContext(Window& window) : window_(window) {}
 
-  // While no text input window is attached, nothing opens. 0; 1: there is none.
+  // While no text input window is attached, nothing opens. What was to open follows then. 0; 1: there is none.
   void Attach(bool on);
   bool attached() const { return attached_; }
   int SetOpen(bool open);
@@ -44,7 +44,7 @@ class ImeContext {
 
  private:
   Window& window_;
-  bool attached_ = false, open_ = false;
+  bool attached_ = false, open_ = false, wanted_ = false;
   Composition composition_;
   Rect place_;
 };

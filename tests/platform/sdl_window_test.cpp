@@ -93,9 +93,11 @@ TEST_F(SdlDesktopTest, TheTitleBarStaysWhereThePlayerCanReachIt) {
   window().setPosition({900, 700});
   EXPECT_TRUE(screen_.waitFor([&] { return desktop_->frame().right == 1000; })) << desktop_->frame().right;
   EXPECT_EQ(desktop_->frame().bottom, 800);
-  window().setClientSize({900, 780});
+  // Larger than the desktop.
+  window().setClientSize({1000, 800});
   window().setPosition({0, 0});
-  EXPECT_TRUE(screen_.waitFor([&] { return desktop_->frame().top == kTop; })) << "too high for the screen";
+  EXPECT_TRUE(screen_.waitFor([&] { return desktop_->frame().top == kTop && desktop_->frame().bottom <= 800; }))
+      << desktop_->frame().top << ' ' << desktop_->frame().bottom;
 }
 
 TEST_F(SdlDesktopTest, ComesToTheFrontFromAnotherWorkspace) {

@@ -49,8 +49,9 @@ void ImeModeIndicator::Update() {
   Point pen;
   font.DrawString(&surface_, kEdge, kEdge, nameOf(*shown_), nullptr, &pen);
   std::tie(font.textColor, font.edgeColor, font.edgeMode, font.shadow) = before;
-  const Rect source{0, 0, std::min(pen.x + kEdge, surface_.GetWidth()), surface_.GetHeight()};
+  Rect source{0, 0, std::min(pen.x + kEdge, surface_.GetWidth()), surface_.GetHeight()};
   sprite_.SetSourceRect(&source);
+  sprite_.InvalidateImageRect(source);
   SetPosition(corner_.x, corner_.y);
 }
 

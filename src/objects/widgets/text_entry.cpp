@@ -149,6 +149,8 @@ void TextEntry::RedrawText() {
   }
   font_->textColor = before;
   surface_.SetClipRect(nullptr);
+  Rect changed = inside;
+  sprite_.InvalidateImageRect(changed);
 }
 
 void TextEntry::ShowCaret() {
@@ -207,8 +209,9 @@ void TextEntry::drawComposition() {
     at += character.size();
   }
   std::tie(font.textColor, font.edgeMode) = before;
-  const Rect source = vertical_ ? Rect{0, 0, em(), std::max(1, along)} : Rect{0, 0, std::max(1, along), em()};
+  Rect source = vertical_ ? Rect{0, 0, em(), std::max(1, along)} : Rect{0, 0, std::max(1, along), em()};
   composition_.SetSourceRect(&source);
+  composition_.InvalidateImageRect(source);
 }
 
 }  // namespace vn

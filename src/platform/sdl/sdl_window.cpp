@@ -83,6 +83,11 @@ bool SdlWindow::open(const WindowOptions& options) {
     for (int i = 0; i < 20 && !active(); ++i) pump(5);
     // Desktops put the frame where the client area should be.
     if (!options.position) SDL_GetWindowPosition(window, &corner.x, &corner.y);
+    if (const Size size = fitted(windowedClient_); size != windowedClient_) {
+      corner.x += (windowedClient_.width - size.width) / 2;
+      windowedClient_ = size;
+      resizeWindow();
+    }
     place(corner);
     const std::lock_guard lock(mutex_);
     std::erase_if(events_, [](const WindowEvent& event) {  // that was the desktop
@@ -127,7 +132,7 @@ void SdlWindow::setIcon(const CursorImage& image) {
 
 void SdlWindow::setClientSize(Size client) {
   run([&] {
-    windowedClient_ = {std::max(1, client.width), std::max(1, client.height)};
+    windowedClient_ = fitted({std::max(1, client.width), std::max(1, client.height)});
     if (screen_ && !fullScreen()) resizeWindow();
   });
 }
@@ -165,6 +170,20 @@ void SdlWindow::place(Point corner) {
   SDL_GetWindowPosition(window, &now.x, &now.y);
   if (now != corner) SDL_SetWindowPosition(window, corner.x, corner.y);
   notePosition();
+}
+
+// A picture as large as the screen leaves no room for title bar and menu: it is shown a little smaller.
+Size SdlWindow::fitted(Size client) const {
+  if (!screen_ || fullScreen()) return client;
+  SDL_Window* const window = screen_->window();
+  int top = 0, left = 0, bottom = 0, right = 0;
+  SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
+  SDL_Rect work;
+  if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(window)), &work) != 0) return client;
+  const Size room{work.w - left - right, work.h - top - bottom - barOffset()};
+  if (client.width <= room.width && client.height <= room.height) return client;
+  const Rect place = placePicture(client, room);
+  return place.empty() ? client : Size{static_cast<int32_t>(place.width()), static_cast<int32_t>(place.height())};
 }
 
 void SdlWindow::allowMaximise(bool on) {

@@ -124,7 +124,8 @@ class SdlWindow final : public Window {
   void followMenu();          // after input that may have been the menu's
   int32_t barOffset() const;  // height of the bar above the client area
   void layOut();
-  void place(Point corner);  // of the window without its frame
+  void place(Point corner);        // of the window without its frame
+  Size fitted(Size client) const;  // no larger than the desktop has room for
   void applyAbove();
   void notePosition();
   void resizeWindow();

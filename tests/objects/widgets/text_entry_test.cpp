@@ -103,6 +103,14 @@ TEST_F(TextEntries, HaveLinesOrColumns) {
   EXPECT_FALSE(shows(0, {303, 60, 319, 190}));
 }
 
+TEST_F(TextEntries, ShowAllThatIsAddedAtOnce) {
+  make({.at = {0, 0}, .width = 300});
+  enter({"一"});
+  EXPECT_TRUE(shows(0, {3, 3, 19, 19}));
+  enter({"二三四五六七八九"});
+  EXPECT_TRUE(shows(0, {51, 3, 67, 19}));
+}
+
 TEST_F(TextEntries, ShowWhatIsBeingComposed) {
   TextEntry* entry = make({.at = {100, 100}, .width = 200});
   enter({"山"});
@@ -133,6 +141,7 @@ TEST_F(TextEntries, AreReachedByPointerAndKeys) {
   enter({kKeyReturn, "次"});
   EXPECT_TRUE(layer.IsFocused(second));
   EXPECT_EQ(text(second), "次");
+  layer.move({500, 300});
   second->SetLocked(true);
   enter({"x"});
   EXPECT_EQ(text(second), "次");
@@ -140,6 +149,21 @@ TEST_F(TextEntries, AreReachedByPointerAndKeys) {
   layer.SetFocus(first);
   factory.DeleteAllObjects();
   EXPECT_FALSE(layer.typing.ime.IsOpen()) << "an input method would take the game's keys";
+}
+
+TEST_F(TextEntries, ListenAsSoonAsTheWindowDoes) {
+  layer.typing.AttachTextInputWindow(false);
+  const TextEntry* entry = make({.at = {0, 0}, .width = 200});
+  enter({"一"});
+  layer.typing.AttachTextInputWindow(true);
+  enter({"二"});
+  EXPECT_EQ(text(entry), "二");
+  // Letters are no keys for the game meanwhile.
+  constexpr int32_t kZ = 44, kF7 = 65, kPad4 = 75;
+  EXPECT_TRUE(layer.typing.Takes(kZ) && layer.typing.Takes(kPad4) && layer.typing.Takes(kKeySpace));
+  EXPECT_FALSE(layer.typing.Takes(kF7) || layer.typing.Takes(kKeyReturn));
+  layer.SetFocus(nullptr);
+  EXPECT_FALSE(layer.typing.Takes(kZ));
 }
 
 TEST_F(TextEntries, TheModeOfTheInputMethodStandsBeside) {
