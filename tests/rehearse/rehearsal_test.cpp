@@ -140,7 +140,7 @@ constexpr char kCues[] =
     "100 move 20 30\n"
     "200 click left\n"
     "250 tap Return\n"
-    "300 type 山田\n"
+    "300 type 山😀田\n"  // what games cannot write is left out
     "333 picture one.png\n"
     "800 press right\n"
     "810 picture two.bmp\n"

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "platform/keys.h"
+#include "platform/typed_text.h"
 #include "rehearse/picture.h"
 
 namespace vn {
@@ -83,7 +84,7 @@ Act keys(std::string_view name, std::vector<Kind> kinds) {
 
 Act type(std::string_view text) {
   if (text.empty()) return nullptr;
-  return put({.kind = WindowEvent::kText, .text = fromUtf8(text)});
+  return put(typedText(text));
 }
 
 Act drop(std::string_view path) {

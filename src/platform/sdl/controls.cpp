@@ -21,11 +21,17 @@ ImVec2 operator+(ImVec2 a, ImVec2 b) { return {a.x + b.x, a.y + b.y}; }
 ImVec2 middle(ImVec2 a, ImVec2 b) { return {std::round((a.x + b.x) / 2), std::round((a.y + b.y) / 2)}; }
 ImU32 color(ImGuiCol index) { return ImGui::GetColorU32(index); }
 
-// Keeps an edited text below a number of bytes in code page 932.
+// Where a text has a limit, in bytes of code page 932, it is for the game, and takes nothing that this cannot write.
 int cutEdited(ImGuiInputTextCallbackData* data) {
   const auto limit = *static_cast<const uint32_t*>(data->UserData);
+  if (limit == 0) return 0;
+  if (data->EventFlag == ImGuiInputTextFlags_CallbackCharFilter) {
+    char character[5];
+    std::string written;
+    return fromUtf8Exactly(ImTextCharToUtf8(character, data->EventChar), written) ? 0 : 1;
+  }
   const std::string text = fromUtf8({data->Buf, static_cast<size_t>(data->BufTextLen)});
-  if (limit == 0 || text.size() <= limit) return 0;
+  if (text.size() <= limit) return 0;
   const std::string cut = toUtf8(cutToBytes(text, limit));
   data->DeleteChars(0, data->BufTextLen);
   data->InsertChars(0, cut.c_str());
@@ -329,7 +335,8 @@ bool Controls::textField(std::string& utf8, float width, uint32_t maximumBytes) 
   ImGui::SetNextItemWidth(width);
   if (focused && editing_ != next_ - 1) ImGui::SetKeyboardFocusHere();
   if (focused) ImGui::PushStyleColor(ImGuiCol_Border, kAccentBright);
-  const bool changed = ImGui::InputText("", &utf8, ImGuiInputTextFlags_CallbackEdit, cutEdited, &maximumBytes);
+  const bool changed = ImGui::InputText(
+      "", &utf8, ImGuiInputTextFlags_CallbackEdit | ImGuiInputTextFlags_CallbackCharFilter, cutEdited, &maximumBytes);
   if (focused) ImGui::PopStyleColor();
   ui_.use(utf8);
   const bool clicked = ImGui::IsItemClicked();

@@ -9,6 +9,7 @@
 #include "platform/sdl/sdl_window.h"
 #include "platform/sdl/video.h"
 #include "platform/threads.h"
+#include "platform/typed_text.h"
 
 namespace vn {
 namespace {
@@ -46,38 +47,6 @@ uint32_t windowOf(const SDL_Event& event) {
 
 int32_t buttonCode(uint8_t button) {
   return button == SDL_BUTTON_LEFT ? 0 : button == SDL_BUTTON_RIGHT ? 1 : button == SDL_BUTTON_MIDDLE ? 2 : -1;
-}
-
-size_t characterLength8(std::string_view utf8, size_t at) {
-  size_t end = at + 1;
-  while (end < utf8.size() && (utf8[end] & 0xC0) == 0x80) ++end;
-  return end - at;
-}
-
-WindowEvent typedText(std::string_view utf8) {
-  WindowEvent event{WindowEvent::kText};
-  for (size_t at = 0, length; at < utf8.size(); at += length) {
-    length = characterLength8(utf8, at);
-    std::string character;
-    if (fromUtf8Exactly(utf8.substr(at, length), character))
-      event.text += character;
-    else
-      ++event.code;
-  }
-  return event;
-}
-
-// `start` and `count` are characters: the clause, or with a count of 0 the cursor.
-WindowEvent composition(std::string_view utf8, int32_t start, int32_t count) {
-  WindowEvent event{WindowEvent::kComposition};
-  int32_t index = 0;
-  for (size_t at = 0, length; at < utf8.size(); at += length, ++index) {
-    length = characterLength8(utf8, at);
-    if (index == start) event.markStart = static_cast<uint32_t>(event.text.size());
-    event.text += fromUtf8(utf8.substr(at, length));
-    if (index < start + std::max(1, count) && index >= start) event.markEnd = static_cast<uint32_t>(event.text.size());
-  }
-  return event;
 }
 
 }  // namespace
@@ -387,10 +356,10 @@ void SdlWindow::handleInput(const SDL_Event& event) {
       if (textInput_) push(typedText(event.text.text));
       break;
     case SDL_TEXTEDITING:
-      if (textInput_) push(composition(event.edit.text, event.edit.start, event.edit.length));
+      if (textInput_) push(composedText(event.edit.text, event.edit.start, event.edit.length));
       break;
     case SDL_TEXTEDITING_EXT:
-      if (textInput_) push(composition(event.editExt.text, event.editExt.start, event.editExt.length));
+      if (textInput_) push(composedText(event.editExt.text, event.editExt.start, event.editExt.length));
       break;
     case SDL_MOUSEMOTION:
       movedTo({event.motion.x, event.motion.y});
