@@ -54,8 +54,22 @@ class ClosedCommands {
 
 }  // namespace
 
+void HistoryVoiceButton::cutIcon() {
+  const int32_t left = lit_ ? kSign.width : 0;
+  const Rect part{left, from_, left + kSign.width, to_};
+  if (icon.image() && from_ < to_) icon.SetSourceRect(&part);
+}
+
+void HistoryVoiceButton::ShowIcon(int32_t from, int32_t to) {
+  from_ = from;
+  to_ = to;
+  cutIcon();
+  icon.SetVisible(from < to);
+}
+
 void HistoryVoiceButton::SetState(ButtonState state) {
-  icon.SetSourceOffset(state == ButtonState::kNormal ? 0 : kSign.width, 0);
+  lit_ = state != ButtonState::kNormal;
+  cutIcon();
   PushButton::SetState(state);
 }
 
@@ -229,9 +243,9 @@ void TextHistory::placeButtons() {
     button.Resize({static_cast<int32_t>(kText.width()), bottom - top});
     button.Show(true);
     const int32_t signTop = passage.top - top_ + kInPassage.y;
-    const bool seen = !passage.voice.empty() && signTop >= 0 && signTop + kSign.height <= kPage;
-    button.icon.SetPosition(kText.left + kInPassage.x, kText.top + signTop);
-    button.icon.SetVisible(seen);
+    const int32_t from = std::clamp(-signTop, 0, kSign.height), to = std::clamp(kPage - signTop, 0, kSign.height);
+    button.icon.SetPosition(kText.left + kInPassage.x, kText.top + signTop + from);
+    button.ShowIcon(from, passage.voice.empty() ? from : to);
   }
   for (; next < kButtons; ++next) {
     buttons_[next].Show(false);

@@ -23,7 +23,14 @@ class NvsScene;
 class HistoryVoiceButton : public PushButton {
  public:
   Sprite icon;
+  void ShowIcon(int32_t from, int32_t to);  // these of its rows
   void SetState(ButtonState state) override;
+
+ private:
+  void cutIcon();
+
+  int32_t from_ = 0, to_ = 0;
+  bool lit_ = false;
 };
 
 class TextHistory {
