@@ -81,7 +81,7 @@ Backgrounds
       StopBgEffect(page)
   BgAnime(file, group, page): an animation NAME.YND (gamekit anime), which BgAnimeStep(page) starts. BgAnimeHold(page)
       lets it leave its loop, BgAnimeStop(page) takes it away. WaitBgAnime(page): until it loops,
-      WaitBgAnimeSkip(page, skip): until its end. BgMovie(file, value, page)
+      WaitBgAnimeSkip(page, skip): until its end. BgMovie(file, value, page): needs a plug-in
 People. `group` 1 stands in front of 0, and 0 in front of 2
   SpCfade(person, picture, place, time, depth, page, group), SetSprite(person, picture, place, 0, depth, group)
   SpChange(person, picture, motion, mode, time, depth, grow, page, group), SpriteCross(person, picture, place, time,
