@@ -116,6 +116,17 @@ TEST_F(FilmCommands, PlayAMovieInTheWindow) {
   frames(100);
   EXPECT_EQ(call("GetMovieState"), 0);
   EXPECT_GT(shownPixel(150, 150), 8) << "until it is closed";
+  call("StopMovie");
+  EXPECT_EQ(shownPixel(150, 150), 0);
+  EXPECT_EQ(call("StepMovieFrames", {5}), 0);
+  call("SeekMovie", {0});
+  call("StepMovieFrames", {5});
+  frames(5);
+  EXPECT_NEAR(call("GetMoviePosition"), 160, 20) << "also while it is not seen";
+  call("PlayMovie");
+  EXPECT_EQ(shownPixel(150, 150), 0) << "before its first picture";
+  frames(5);
+  EXPECT_GT(shownPixel(150, 150), 8);
   call("CloseMovie");
   EXPECT_EQ(shownPixel(150, 150), 0);
 }

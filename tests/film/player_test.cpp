@@ -206,8 +206,17 @@ TEST(MoviePlayer, StepsThroughItsPictures) {
   EXPECT_NEAR(player.greys.back(), 16 + (before + 20) % 8 * 32, 4);
   EXPECT_NEAR(static_cast<double>(movie.GetPosition()), static_cast<double>((before + 20) * kSecond / 25), 1e5);
   movie.Resume();
+  player.run(0.1);
+  movie.StepFrames(5);
+  movie.Resume();  // before they were seen
+  player.run(0.1);
+  movie.Pause();
+  const MovieTime position = movie.GetPosition();
+  player.run(0.1);
+  EXPECT_EQ(movie.GetPosition(), position);
+  movie.Resume();
   player.runToEnd();
-  EXPECT_NEAR(player.time(), 0.42 + 0.6 + (50 - before - 20) / 25.0, 0.1);
+  EXPECT_NEAR(player.time(), 0.42 + 0.7 + (50 - before - 20) / 25.0, 0.1);
 }
 
 // The picture's end does not wait for the sound, nor the other way round.

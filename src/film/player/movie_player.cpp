@@ -224,6 +224,7 @@ void MoviePlayer::start() {
 void MoviePlayer::run() {
   const ScopedHold hold(lock_);
   wanted_ = true;
+  steps_ = 0;  // those not seen yet would be taken in the next pause
   start();
 }
 

@@ -20,6 +20,7 @@ void FilmDeckMovie::Close() {
 void FilmDeckMovie::show(bool visible) {
   if (visible || visible_) window_.setMovie(visible ? this : nullptr, rect_);
   visible_ = visible;
+  if (!visible) hasAppeared_ = false;
 }
 
 int FilmDeckMovie::Play() {
@@ -47,12 +48,16 @@ int FilmDeckMovie::SetRect(const Rect& rect) {
   return 0;
 }
 
-void FilmDeckMovie::Update() { endWhen(control_ && control_->IsCompleted()); }
+void FilmDeckMovie::Update() {
+  if (control_ && !visible_) control_->Advance();  // which the window does otherwise
+  endWhen(control_ && control_->IsCompleted());
+}
 
 MovingPicture::View FilmDeckMovie::take() {
   const bool changed = control_->Advance();
+  hasAppeared_ = hasAppeared_ || changed;
+  if (!hasAppeared_) return {};
   EngineBitmap* picture = control_->GetPicture();
-  if (!picture) return {};
   return {reinterpret_cast<const uint32_t*>(picture->GetPixels()),
           picture->GetPitch(),
           {picture->GetWidth(), picture->GetHeight()},

@@ -14,7 +14,7 @@ class FilmDeckMovie : public FilmMovie, private MovingPicture {
   int Open(std::string_view name);  // as FilmLibraries::Open; in its own size, at the corner, and not seen yet
   void Close();
 
-  int Play() override;    // shows it
+  int Play() override;    // shows it from its first picture on
   int Resume() override;  // the same
   int Stop() override;    // hides it; at its end the last picture stays
   int StepFrames(int32_t count) override { return control_ ? control_->StepFrames(count) : kNone; }
@@ -29,6 +29,7 @@ class FilmDeckMovie : public FilmMovie, private MovingPicture {
   Window& window_;
   Rect rect_;
   bool visible_ = false;
+  bool hasAppeared_ = false;  // with its first picture, so that no old one is seen before
 };
 
 }  // namespace vn
