@@ -84,6 +84,6 @@ class FileReplacement {
 bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data, Links links = Links::kReplace);
 
 // Also beside the old file. The copy is as old as its source, so that a later comparison finds no difference.
-bool copyFile(Disk& disk, const HostPath& from, const HostPath& to);
+bool copyFile(Disk& disk, const HostPath& from, const HostPath& to, Links links = Links::kReplace);
 
 }  // namespace vn

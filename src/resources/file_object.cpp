@@ -283,7 +283,7 @@ int CompareFileWriteTimes(FileSystem& files, const FileSide& a, const FileSide& 
   return !timeB || *timeA > *timeB;
 }
 
-int CopyFileIfNewer(FileSystem& files, const CopyPaths& paths, CopyMode mode) {
+int CopyFileIfNewer(FileSystem& files, const CopyPaths& paths, CopyMode mode, Links links) {
   std::string from, to;
   if (!files.paths().MakeFullPath(from, paths.source) || !files.paths().MakeFullPath(to, paths.destination)) return 2;
   const std::optional<HostPath> old = files.paths().toExisting(to);
@@ -293,7 +293,7 @@ int CopyFileIfNewer(FileSystem& files, const CopyPaths& paths, CopyMode mode) {
   const std::optional<HostPath> source = files.paths().toExisting(from), target = files.paths().forWriting(to);
   if (!source || !target || *source == *target) return -1;
   if (old) files.disk().setReadOnly(*old, false);
-  return copyFile(files.disk(), *source, *target) ? 0 : -1;
+  return copyFile(files.disk(), *source, *target, links) ? 0 : -1;
 }
 
 void KeepDamagedFile(FileSystem& files, const std::string& path) {

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <filesystem>
 
 #include "objects/windows/choice_menu.h"
 #include "platform/host/disk.h"
@@ -283,6 +284,27 @@ TEST_F(SaveTest, TheRingsTurn) {
       EXPECT_EQ(config.lastQuickSave, slot);
     }
     EXPECT_TRUE(config.hasSaved);
+    game.click();
+  });
+  game.read("A");
+}
+
+// A player who keeps a slot elsewhere finds all that is done to it there.
+TEST_F(SaveTest, LinkedSlotsStayLinked) {
+  namespace fs = std::filesystem;
+  game.scene("A", "あ");
+  game.at(200, [&] {
+    SaveSlots& saves = game.game->saves;
+    const fs::path there = game.folder.path() + "/there.sav", slot = game.folder.path() + "/game/DATA0001.SAV";
+    fs::create_symlink(there, slot);
+    EXPECT_EQ(saves.SaveSlotFile(0, 1), 0);
+    EXPECT_EQ(saves.SaveSlotFile(0, 2), 0);
+    EXPECT_EQ(saves.WriteSlotMessage(0, 2, "もうひとつ"), 0);
+    EXPECT_EQ(saves.CopySlotFile(0, 2, 0, 1), 0);
+    EXPECT_TRUE(fs::is_symlink(slot));
+    EXPECT_TRUE(TemporaryFolder::textOf(there) == game.textOf("DATA0002.SAV"));
+    EXPECT_EQ(saves.DeleteSlotFile(0, 1), 0);
+    EXPECT_TRUE(fs::exists(there));
     game.click();
   });
   game.read("A");

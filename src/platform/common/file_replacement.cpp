@@ -44,10 +44,10 @@ bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data
   return replacement.file() && writeAndCheck(*replacement.file(), data) && replacement.commit();
 }
 
-bool copyFile(Disk& disk, const HostPath& from, const HostPath& to) {
+bool copyFile(Disk& disk, const HostPath& from, const HostPath& to, Links links) {
   const auto facts = disk.facts(from);
   const auto source = disk.open(from, OpenMode::kRead);
-  FileReplacement target(disk, to);
+  FileReplacement target(disk, to, links);
   if (!facts || !source || !target.file()) return false;
   std::vector<uint8_t> piece(1 << 20);
   for (uint64_t at = 0; at < facts->size; at += piece.size()) {

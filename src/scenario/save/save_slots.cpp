@@ -262,7 +262,7 @@ int SaveSlots::CopySlotFile(int32_t fromPage, int32_t fromSlot, int32_t toPage, 
   std::string from;
   if (SlotFilePath(from, fromPage, fromSlot) != 0) return kNoSlot;
   const std::string to = pathOf(toPage, toSlot);
-  return CopyFileIfNewer(game_.files, {from, to}, CopyMode::kAlways) == 0 ? 0 : kFailed;
+  return CopyFileIfNewer(game_.files, {from, to}, CopyMode::kAlways, Links::kFollow) == 0 ? 0 : kFailed;
 }
 
 int SaveSlots::DeleteSlotFile(int32_t page, int32_t slot) {
