@@ -21,6 +21,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
                         {"【人|ABCDEFGHIJKLMNOP】\nはい", "A:1: 'ABCDEFGHIJKLMNOP' has more than 15 bytes"},
                         {"はい[end]", "A:1: [end] stands in a line of its own"},
                         {"[end]", "A:1: [end] belongs to an [if]"},
+                        {"始\n[if 1]\nはい\n\n[end]\n終", "A:2: the page before this [if] ends in one of its cases"},
                         {"\n{漢字}", "A:2: ruby looks like {漢字|かんじ}"},
                         {"【山田\nはい", "A:1: the name has no end"},
                         {"[script gold = (1]", "A:1: "},

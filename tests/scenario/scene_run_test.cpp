@@ -186,6 +186,28 @@ TEST(SceneRun, TellsScriptsWhatWasChosen) {
   }
 }
 
+// Whichever way leads there, a page begins with its first line and waits.
+TEST(SceneRun, PagesBeginAndEndInEachBranch) {
+  struct Case {
+    const char *scene, *pages;
+  };
+  constexpr Case kCases[] = {
+      {"[if answer > 3]\n多い\n[else]\n少ない\n[end]\n\n次", "少ない\n次\n"},
+      {"[if answer > 3]\n多い\n[end]\n\n次", "次\n"},
+      {"始\n[if answer > 3]\n多い\n[else]\n少ない\n[end]\n終", "始少ない終\n"},
+      {"始\n[if answer < 3]\n[Jump \"a\"]\n[end]\n終\n\n*a\n次", "始\n次\n"},
+      {"始\n[if answer > 3]\n[Jump \"a\"]\n[end]\n終\n\n*a\n次", "始終\n次\n"},
+      {"始\n[Return]", "始\n"},
+  };
+  for (const Case& each : kCases) {
+    SceneReader game;
+    game.scene("A", each.scene);
+    for (int i = 1; i <= 3; ++i) game.at(1008 * i, [&] { game.click(); });
+    game.read("A");
+    EXPECT_EQ(game.pages(), each.pages) << each.scene;
+  }
+}
+
 // The second one, too, which stands where the pointer is already.
 TEST(SceneRun, TheFirstChoiceAnswersAtOnce) {
   for (const bool byKey : {true, false}) {

@@ -21,8 +21,8 @@ std::string Arguments::value(std::string_view name) {
 
 const std::vector<std::string>& Arguments::files(size_t count) const {
   for (const std::string& word : words_)
-    if (word.starts_with("--")) throw std::runtime_error("unknown option " + word);
-  if (words_.size() != count) throw std::runtime_error("wrong number of arguments");
+    if (word.starts_with("--")) throw UsageError("unknown option " + word);
+  if (words_.size() != count) throw UsageError("wrong number of arguments");
   return words_;
 }
 

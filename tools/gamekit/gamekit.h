@@ -1,7 +1,8 @@
 // What all sub-commands of gamekit share: arguments, and files of the host. Whatever goes wrong is thrown as a
-// std::runtime_error, whose text the user reads.
+// std::runtime_error, whose text the user reads; a UsageError shows how the sub-command is called, too.
 #pragma once
 
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,6 +10,10 @@
 #include "base/bytes.h"
 
 namespace vn::gamekit {
+
+struct UsageError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
 
 class Arguments {
  public:

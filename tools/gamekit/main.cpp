@@ -12,7 +12,7 @@
   X(help, "script | scene | commands | effects", "what scripts and scenes can say, and the words of commands and effects") \
   X(layout, "LAYOUT.TXT LAYOUT.GMP", "a screen of pictures and buttons; the pictures lie beside the result") \
   X(newGame, "FOLDER [--title=TITLE]", "a game of one page, to begin with") \
-  X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder") \
+  X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder. SCRIPT.YRC and PATCH.YRC open by themselves, others in MAIN: MountArchive(\"DATA.YRC\", 1, 0, 1)") \
   X(picture, "PICTURE.PNG PICTURE.YMG [--offset=X,Y]", "a picture of the engine's format from a PNG file or a bitmap") \
   X(scene, "SOURCES FOLDER", "the scenes of the game's SCRIPT folder from all NAME.scene files among the sources") \
   X(script, "SOURCES FOLDER", "the game's SCRIPT folder from all NAME.script files among the sources") \
@@ -35,20 +35,23 @@ constexpr Command kCommands[] = {COMMANDS(ROW)};
 
 int main(int count, char** words) {
   using namespace vn::gamekit;
-  const std::string_view name = count > 1 ? words[1] : "";
+  const bool wantsHelp = count == 2 && std::string_view(words[1]) == "help";
+  const std::string_view name = count > 1 && !wantsHelp ? words[1] : "";
   programName = words[0];
   for (const Command& command : kCommands) {
     if (command.name != name) continue;
     try {
       return command.run(Arguments({words + 2, words + count}));
     } catch (const std::exception& error) {
-      std::fprintf(stderr, "gamekit %s: %s\nusage: gamekit %s %s\n", command.name, error.what(), command.name,
-                   command.arguments);
+      std::fprintf(stderr, "gamekit %s: %s\n", command.name, error.what());
+      if (dynamic_cast<const UsageError*>(&error))
+        std::fprintf(stderr, "usage: gamekit %s %s\n", command.name, command.arguments);
       return 1;
     }
   }
-  std::fprintf(stderr, "usage:\n");
+  std::FILE* const out = wantsHelp ? stdout : stderr;
+  std::fprintf(out, "usage:\n");
   for (const Command& command : kCommands)
-    std::fprintf(stderr, "  gamekit %s %s\n      %s\n", command.name, command.arguments, command.purpose);
-  return 2;
+    std::fprintf(out, "  gamekit %s %s\n      %s\n", command.name, command.arguments, command.purpose);
+  return wantsHelp ? 0 : 2;
 }

@@ -13,8 +13,10 @@ SetAppSetting(8, 1)   // the player may save,
 SetAppSetting(9, 1)   // load,
 SetAppSetting(10, 1)  // and begin again
 
-while answer == 0 and NvsStartFrame(0, 0, 0) == 0 and play("START") == 0 {
-  if retNvsExp == 1 { answer = 0 }  // the player has left the scene to begin again
+local again = 1
+while again {
+  ResetVariables(2, 0)  // those declared with "save": a new story
+  again = NvsStartFrame(0, 0, 0) == 0 and play("START") == 0 and retNvsExp == 1  // 1: the player begins again
 }
 end
 
@@ -246,10 +248,11 @@ inline constexpr char kFirstScene[] =
     R"(// A line of text is a line of text; an empty line ends the page. "gamekit help scene" tells the rest.
 
 [SetSceneTitle "はじまり"]
+*again
 【だれか】「はじめまして。
 　ここから、あなたの物語がはじまります」
 
-? もう一度
+? もう一度 -> again
 ? おわり
 )";
 

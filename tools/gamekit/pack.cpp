@@ -153,7 +153,7 @@ int pack(Arguments arguments) {
   const std::string keys = arguments.value("--keys");
   if (!keys.empty() && std::sscanf(keys.c_str(), "%i,%i", reinterpret_cast<int*>(&options.key1),
                                    reinterpret_cast<int*>(&options.key2)) != 2)
-    throw std::runtime_error("--keys wants two numbers");
+    throw UsageError("--keys wants two numbers");
   const std::vector<std::string>& files = arguments.files(2);
 
   std::vector<std::string> paths;

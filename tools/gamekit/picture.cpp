@@ -135,7 +135,7 @@ int picture(Arguments arguments) {
   const std::string text = arguments.value("--offset");
   if (!text.empty() && (std::sscanf(text.c_str(), "%d,%d", &offset.x, &offset.y) != 2 ||
                         std::abs(offset.x) > INT16_MAX || std::abs(offset.y) > INT16_MAX)) {
-    throw std::runtime_error("--offset wants two numbers of up to 32767");
+    throw UsageError("--offset wants two numbers of up to 32767");
   }
   const std::vector<std::string>& files = arguments.files(2);
   writeFile(files[1], packPicture(readPicture(files[0]), offset));

@@ -86,7 +86,7 @@ int help(Arguments arguments) {
                                                     {"commands", kCommandReference},
                                                     {"effects", kEffectReference}};
   const auto found = texts.find(arguments.files(1)[0]);
-  if (found == texts.end()) throw std::runtime_error("there is help about script, scene, commands and effects");
+  if (found == texts.end()) throw UsageError("there is no help about " + arguments.files(1)[0]);
   std::fputs(found->second, stdout);
   return 0;
 }

@@ -16,6 +16,7 @@ enum Operation : uint32_t {
   kBranchUnless = sceneOperation("BranchUnless"),
   kBranchIf = sceneOperation("BranchIf"),
   kCall = sceneOperation("Call"),
+  kJump = sceneOperation("Jump"),
   kReturn = sceneOperation("Return"),
   kMessageId = sceneOperation("MessageId"),
   kChoice = sceneOperation("Choice"),
@@ -55,10 +56,17 @@ class SceneMaker {
   }
 
  private:
+  struct Page {
+    bool message = false;  // it has begun
+    bool text = false;     // it has some
+    bool left = false;     // nobody comes here: a jump stands before
+  };
   struct Block {
     SourcePlace place;
     uint32_t otherwise;  // where its condition leads when it is false
     uint32_t end;
+    Page before;
+    Page other;  // at the end of the other branch
   };
   struct Choice {
     SourcePlace place;
@@ -88,6 +96,7 @@ class SceneMaker {
       endPage();
       const uint32_t label = labelOf(line.substr(1));
       if (places_[label] != kNowhere) place_.fail("there is a second label of that name");
+      page_ = {};
       return place(label);
     }
     size_t at = 0;
@@ -161,14 +170,14 @@ class SceneMaker {
   }
 
   void beginMessage() {
-    if (std::exchange(message_, true)) return;
+    if (std::exchange(page_.message, true)) return;
     messages_.push_back(static_cast<uint32_t>(code_.position()));
     command(kMessageId, [&] { code_.u8(1), numberArgument(static_cast<uint32_t>(messages_.size()) - 1); });
   }
 
   void beginLine() {
     beginMessage();
-    if (std::exchange(page_, true)) command(kWindowStep, [&] { code_.u8(0); });
+    if (std::exchange(page_.text, true)) command(kWindowStep, [&] { code_.u8(0); });
   }
 
   void text(const std::string& utf8) {
@@ -182,8 +191,8 @@ class SceneMaker {
 
   void endPage() {
     endChoices();
-    if (page_) command(kEndPage, [&] { code_.u8(0); });
-    message_ = page_ = false;
+    if (page_.text) command(kEndPage, [&] { code_.u8(0); });
+    page_.message = page_.text = false;
   }
 
   void speaker(const std::string& name) {
@@ -233,7 +242,7 @@ class SceneMaker {
     });
     choices_ += static_cast<uint32_t>(choices.size());
     command(kWaitChoice, [&] { code_.u8(0); });
-    message_ = page_ = false;
+    page_.message = page_.text = false;
     const SourcePlace next = place_;
     for (size_t i = 0; i < choices.size(); ++i) {
       place_ = choices[i].place;
@@ -256,7 +265,9 @@ class SceneMaker {
     const Expression call = parseExpression(place_, name + "(" + rest + ")");
     if (const CommandUse* use = sceneUse(name); use && !use->more && call.parts.size() > use->counts.back())
       place_.fail("the command is " + use->text);
-    if (*operation == kEndPage) message_ = page_ = false;
+    const bool leaves = *operation == kJump || *operation == kReturn;
+    if (leaves) endPage();
+    if (*operation == kEndPage) page_.message = page_.text = false;
     command(*operation, [&] {
       code_.u8(static_cast<uint8_t>(call.parts.size()));
       for (size_t i = 0; i < call.parts.size(); ++i) {
@@ -270,19 +281,29 @@ class SceneMaker {
         }
       }
     });
+    page_.left |= leaves;
   }
 
   void condition(const std::string& name, const std::string& expression) {
     if (name == "if") {
-      blocks_.push_back({place_, newLabel(), newLabel()});
+      blocks_.push_back({place_, newLabel(), newLabel(), page_, page_});
       return branch(kBranchUnless, expression, blocks_.back().otherwise);
     }
     if (blocks_.empty()) place_.fail("[" + name + "] belongs to an [if]");
     Block& block = blocks_.back();
+    if (page_.text && !block.before.text) endPage();  // what begins in a branch ends there
     if (name == "else") {
+      block.other = std::exchange(page_, block.before);
       branch(kBranchIf, "", block.end);
       place(block.otherwise);
       return;
+    }
+    if (page_.left || block.other.left) {
+      if (page_.left) page_ = block.other;
+    } else if (page_.text != block.other.text) {
+      block.place.fail("the page before this [if] ends in one of its cases only: put an empty line before it");
+    } else {
+      page_.message &= block.other.message;
     }
     if (places_[block.otherwise] == kNowhere) place(block.otherwise);
     place(block.end);
@@ -443,8 +464,8 @@ class SceneMaker {
   size_t at_ = 0;
 
   ByteWriter code_;
-  bool message_ = false, page_ = false;  // a message has begun; it has text
-  std::vector<uint32_t> messages_;       // where each begins
+  Page page_;
+  std::vector<uint32_t> messages_;  // where each begins
   std::vector<Choice> pending_;
   uint32_t choices_ = 0;
   std::vector<uint32_t> choiceFlags_;

@@ -20,7 +20,8 @@ inline constexpr char kSceneReference[] = R"help(A scene is a text in UTF-8, and
   [if gold > 100]                   in lines of their own, and so are [else] and [end]
   [script gold -= 100]              statements of a script, also over several lines
 
-"\[", "\{", "\?" and so on are the signs themselves. A page has four lines.
+"\[", "\{", "\?" and so on are the signs themselves. A page has four lines. One
+that begins in an [if] ends there, too, and [Jump] and [Return] end the page before them.
 
 Most scenes live on these:
 

@@ -367,7 +367,11 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
   std::string_view name = kCommandNames[command];
   if (name.starts_with("Cmd")) name.remove_prefix(3);
   const CommandUse* use = commandUse(name);
-  if (use && !use->takes(arguments.size())) call.place.fail("the command is " + use->text);
+  if (use && !use->takes(arguments.size())) {
+    const bool amongOptional = arguments.size() > use->counts.front() && arguments.size() < use->counts.back();
+    call.place.fail("the command is " + use->text +
+                    (amongOptional ? "; what [ ] holds is given whole or not at all" : ""));
+  }
   const Operand first = arguments.empty() ? number(0) : address(label);
   // Commands read on: what the script leaves out at the end is absent, not the words of another command.
   constexpr uint32_t kAbsent = 65535;

@@ -5,8 +5,8 @@ namespace vn::gamekit {
 
 inline constexpr char kScriptReference[] = R"help(A script is a text in UTF-8; a statement ends with its line. MAIN.script is started first.
 
-  include "names.txt"               inserts another source: shared names
-  const TITLE_MUSIC = 3             a number or a text with a name
+  include "names.txt"               inserts another source
+  const TITLE_MUSIC = 3             a number or a text with a name, which all scripts know
   save gold = 100                   variable of all scripts, kept in save slots; `system`: kept for all games;
   save prices[3] = 5, 10, 20        `shared`: forgotten at the end. An array of words
   save hero = text[40] "太郎"        a text of at most 39 bytes

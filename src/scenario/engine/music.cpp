@@ -59,7 +59,8 @@ int PlayBgmByNumber(Game& game, int32_t number, uint32_t fadeMs, bool looped) {
   }
 
   std::string main = musicName(number, ""), intro, path;
-  if (game.files.FindFileAnywhere(path, main) > 0) {
+  const auto missing = [&](const std::string& name) { return game.files.FindFileAnywhere(path, name) > 0; };
+  if (missing(main) && !(missing(musicName(number, "B")) && missing(musicName(number, "A")))) {
     main = musicName(number, "B");
     intro = musicName(number, "A");
   }
