@@ -48,6 +48,7 @@ constexpr PictureItem kPictures[] = {
     {"CG/WRITE", tagWrite},
     {"CG/TEXTS", tagText},
     {"CG/SOUND", tagSound},
+    {"CG/CHECK", checkBox},
     {"CG/CARD", card},
     {"CG/CARD_EMPTY", emptyCard},
     {"CG/SHEET", sheet},

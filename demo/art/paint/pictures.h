@@ -45,11 +45,12 @@ Canvas tagGoOn();
 Canvas tagPictures();
 Canvas tagSettings();
 Canvas tagEnd();
-// Of the other screens: back, write, texts, sound.
+// Of the other screens: back, write, texts, sound, and what is on or off.
 Canvas tagBack();
 Canvas tagWrite();
 Canvas tagText();
 Canvas tagSound();
+Canvas checkBox();
 
 // The line along the coast, and the sea at night (coast.cpp).
 Canvas trainInRain();

@@ -40,18 +40,20 @@ Canvas paintMenuTag(std::u32string_view letters) {
   return canvas;
 }
 
-// Some lie on their side; two looks.
-Canvas paintLyingTag(std::u32string_view letters) {
-  constexpr int kCell = 168, kTall = 66;
-  Canvas canvas(2 * kCell, kTall);
-  for (int cell = 0; cell < 2; ++cell) {
+// Some lie on their side; two looks. Those of pages have a third one: theirs is open.
+Canvas paintLyingTag(std::u32string_view letters, bool ofPage = false) {
+  constexpr int kCell = 168, kTall = 66, kOpen = 2;
+  const int cells = ofPage ? 3 : 2;
+  Canvas canvas(cells * kCell, kTall);
+  for (int cell = 0; cell < cells; ++cell) {
     const double x = cell * kCell + kCell / 2.0;
-    Group tag(canvas, {0, 0}, cell ? -1.6 : 0, 1, {x, 31});
+    Group tag(canvas, {0, 0}, cell == 1 ? -1.6 : 0, 1, {x, 31});
     if (cell) canvas.fill(Mask(box(x - 68, 10, 136, 42, 6)).blurred(6), rgb(0xFFB45E), 0.5);
     tag.lay(box(-70, -22, 140, 44, 3),
             across({-70, -22}, {70, 22},
                    {{0, cell ? rgb(0xFFE2AC) : rgb(0xD8B680)}, {1, cell ? rgb(0xDDA965) : rgb(0x9A7446)}}),
             {.shadow = 6, .shadowStrength = 0.5, .shadowAt = {2, 4}, .rough = 0.5, .fibre = 0.16, .rim = 0.35});
+    if (cell == kOpen) tag.draw(box(-70, 16, 140, 6, 2), rgb(0xC8402C));
     tag.draw(ellipse(-58, 0, 3.6), rgb(0x3A2418));
     const double step = letters.size() < 3 ? 38 : 31;
     double left = 4 - (step * static_cast<double>(letters.size() - 1) + 30) / 2;
@@ -67,12 +69,28 @@ Canvas paintLyingTag(std::u32string_view letters) {
 
 Canvas tagBack() { return paintLyingTag(U"もどる"); }
 Canvas tagWrite() { return paintLyingTag(U"かく"); }
-Canvas tagText() { return paintLyingTag(U"文字"); }
-Canvas tagSound() { return paintLyingTag(U"音"); }
+Canvas tagText() { return paintLyingTag(U"文字", true); }
+Canvas tagSound() { return paintLyingTag(U"音", true); }
 Canvas tagBegin() { return paintMenuTag(U"はじめから"); }
 Canvas tagGoOn() { return paintMenuTag(U"つづきから"); }
 Canvas tagPictures() { return paintMenuTag(U"思い出"); }
 Canvas tagSettings() { return paintMenuTag(U"設定"); }
 Canvas tagEnd() { return paintMenuTag(U"おわる"); }
+
+// A frame in ink, and in it the stroke of a red pencil; each as it is and pointed at.
+Canvas checkBox() {
+  constexpr int kCell = 56;
+  Canvas canvas(4 * kCell, kCell);
+  for (int cell = 0; cell < 4; ++cell) {
+    const double x = cell * kCell;
+    const bool lit = cell % 2 == 1, checked = cell >= 2;
+    if (lit) canvas.fill(Mask(box(x + 8, 12, 36, 36, 5)).blurred(4), rgb(0xFF9A40), 0.7);
+    canvas.fill(box(x + 9, 13, 34, 34, 4), rgb(0x7A5236));
+    canvas.fill(box(x + 12, 16, 28, 28, 2), lit ? rgb(0xFFF6E2) : rgb(0xF2E6CC));
+    if (checked)
+      canvas.fill(stroke({{x + 16, 29, 2.4}, {x + 24, 39, 3.4}, {x + 34, 22, 2.8}, {x + 46, 8, 1.2}}), rgb(0xC8402C));
+  }
+  return canvas;
+}
 
 }  // namespace vn::demo
