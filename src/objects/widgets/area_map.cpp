@@ -62,11 +62,6 @@ std::string_view AreaMap::GetName() const {
   return current_ >= 0 && !areas_[current_].tip.empty() ? areas_[current_].tip : UiObject::GetName();
 }
 
-int AreaMap::MoveTo(int32_t x, int32_t y) {
-  place_ = {x, y};
-  return 0;
-}
-
 // --- Areas.
 
 int32_t AreaMap::areaAt(int32_t x, int32_t y) const {

@@ -6,10 +6,11 @@
 
 #include "display/images/dib_surface.h"
 #include "objects/widgets/request.h"
+#include "objects/widgets/unseen_control.h"
 
 namespace vn {
 
-class AreaMap : public UiObject {
+class AreaMap : public UnseenControl {
  public:
   // All areas are enabled and tell nothing. 0; 1: no areas; 2: the picture cannot be loaded.
   int Create(YgpPluginHost& pictures, std::string_view name, uint8_t areaCount, Point at, bool isClickable,
@@ -29,11 +30,8 @@ class AreaMap : public UiObject {
   bool SetLocked(bool locked) override;
   bool SetSounds(const ControlSound& activation, const ControlSound& hover, const ControlSound& leave) override;
   std::string_view GetName() const override;
-  int32_t GetX() const override { return place_.x; }
-  int32_t GetY() const override { return place_.y; }
   int32_t GetWidth() const override { return index_.GetWidth(); }
   int32_t GetHeight() const override { return index_.GetHeight(); }
-  int MoveTo(int32_t x, int32_t y) override;
 
   bool HitTest(int32_t x, int32_t y) override;
   void OnPointerMove(int32_t x, int32_t y) override;
@@ -42,14 +40,6 @@ class AreaMap : public UiObject {
   void OnFocusGained(UiObject* previous, bool forward) override;
   void OnFocusLost(UiObject* next) override;
   bool OnKey(const KeyBindingTable& keys) override;
-
-  // It is never seen, so it is always there.
-  void Show(bool) override {}
-  bool IsVisible() const override { return true; }
-  int SetPriority(uint32_t, int32_t, bool) override { return 1; }
-  uint32_t GetPriority() const override { return 0; }
-  void SetOpacity(uint8_t) override {}
-  uint8_t GetOpacity() const override { return 0; }
 
  private:
   struct Area {
@@ -66,7 +56,6 @@ class AreaMap : public UiObject {
 
   DibSurface index_;
   std::vector<Area> areas_;
-  Point place_;
   ControlSound sounds_[3];  // activation, hover, leave
   int32_t current_ = -1;
   bool clickable_ = false, locked_ = false, pressed_ = false;

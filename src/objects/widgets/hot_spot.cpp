@@ -17,11 +17,6 @@ int HotSpot::Setup(const Rect& bounds, Point newCentre, bool isActive, bool isCl
   return 0;
 }
 
-int HotSpot::MoveTo(int32_t x, int32_t y) {
-  place_ = {x, y};
-  return 0;
-}
-
 bool HotSpot::HitTest(int32_t x, int32_t y) {
   return active && Rect::at(place_.x, place_.y, size_.width, size_.height).contains(Point{x, y});
 }

@@ -4,10 +4,11 @@
 #include <optional>
 
 #include "objects/widgets/request.h"
+#include "objects/widgets/unseen_control.h"
 
 namespace vn {
 
-class HotSpot : public UiObject {
+class HotSpot : public UnseenControl {
  public:
   // Where the pointer is put when the hot spot gets the focus; a negative coordinate: in the middle.
   Point centre;
@@ -25,11 +26,8 @@ class HotSpot : public UiObject {
   bool Activate();  // false: it is in no container, or not clickable
 
   UiKind GetType() const override { return UiKind::kHotSpot; }
-  int32_t GetX() const override { return place_.x; }
-  int32_t GetY() const override { return place_.y; }
   int32_t GetWidth() const override { return size_.width; }
   int32_t GetHeight() const override { return size_.height; }
-  int MoveTo(int32_t x, int32_t y) override;
   bool HitTest(int32_t x, int32_t y) override;
   void OnPointerMove(int32_t x, int32_t y) override;
   void OnPointerLeave() override;
@@ -38,19 +36,10 @@ class HotSpot : public UiObject {
   void OnFocusLost(UiObject* next) override;
   bool OnKey(const KeyBindingTable& keys) override;
 
-  // It is never seen, so it is always there.
-  void Show(bool) override {}
-  bool IsVisible() const override { return true; }
-  int SetPriority(uint32_t, int32_t, bool) override { return 1; }
-  uint32_t GetPriority() const override { return 0; }
-  void SetOpacity(uint8_t) override {}
-  uint8_t GetOpacity() const override { return 0; }
-
  private:
   void hover();
   const RequestRecord* request() const { return request_ ? &*request_ : nullptr; }
 
-  Point place_;
   Size size_;
   bool hovered_ = false;
   std::optional<RequestRecord> request_;
