@@ -97,7 +97,12 @@ TEST_F(SceneLayersTest, BakedSpritesMoveWithTheBackground) {
   EXPECT_EQ(layers.SetBackgroundOverlay(false, 0, 0, false), 0);
   EXPECT_EQ(pixel(640, 700), 0xFF0000u);
 
-  // A new background gives back what the old one had taken.
+  // A new background gives back what the old one had taken, also one of the same name.
+  layers.SetBackgroundOverlay(true, 0, 7, false);
+  for (const int group : {0, 1}) layers.SetSpriteImage({0, 0, group}, "", SpriteDepth::kKeep);
+  layers.SetBackgroundImage("ROOM.BMP", 0);
+  EXPECT_EQ(pixel(640, 700), 0x204060u);
+  put({0, 0, 0}, "HANA.YMG", 0);
   layers.SetBackgroundOverlay(true, 0, 7, true);
   layers.SetBackgroundColor(0x00FF00, 0);
   EXPECT_EQ(pixel(640, 700), 0xFF0000u);

@@ -141,6 +141,10 @@ TEST_F(RunningEffects, ABackgroundThatWasDrawnOnComesBackByItsName) {
   run(20);
   EXPECT_GT(differences(look(), plain), 20);
   EXPECT_EQ(differences(look(1), plain), 0);  // the other page shows the same file
+  layers.ResetSceneLayers();
+  EXPECT_GT(differences(look(1), plain), 20);
+  layers.SetBackgroundImage("ROOM.BMP", 1);
+  EXPECT_EQ(differences(look(1), plain), 0);
   layers.SetBackgroundImage("ROOM.BMP", 0);
   EXPECT_EQ(differences(look(), plain), 0);
 }

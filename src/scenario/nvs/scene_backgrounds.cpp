@@ -94,8 +94,8 @@ void SceneLayers::clearLook(int page) {
 int SceneLayers::SetBackgroundImage(std::string_view name, int page) {
   scene_.effects.StopLayerEffects(page, false);
   BackgroundRecord& own = record(page);
-  const bool plain = !own.appliedFilter && !own.mirroredX && !own.mirroredY && !own.banded && !own.blurLevel &&
-                     own.x == 0 && own.y == 0 && own.viewLeft == -1 && own.scale == 0;
+  const bool plain = !own.overlayMask && !own.appliedFilter && !own.mirroredX && !own.mirroredY && !own.banded &&
+                     !own.blurLevel && own.x == 0 && own.y == 0 && own.viewLeft == -1 && own.scale == 0;
   if (!name.empty() && plain && background(page).image && !background(page).drawnOn &&
       compareIgnoringCase(own.imageName.view(), name) == 0) {
     return 0;

@@ -63,6 +63,7 @@ void SceneLayers::ResetSceneLayers() {
   const int baked = record(0).overlayMask;
   if (background(0).image) {
     background(1).image = background(0).image;
+    background(1).drawnOn = background(0).drawnOn;
     record(1) = record(0);
     record(1).overlayMask = 0;
     StartBgAnime({}, 0, 0, 1);
