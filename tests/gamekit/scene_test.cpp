@@ -41,5 +41,15 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
   }
 }
 
+TEST(SceneSources, BlanksBetweenCommandsAreNoText) {
+  const auto made = [](const char* source) {
+    ScriptProject project;
+    return makeScene(project, "A", source).data;
+  };
+  EXPECT_EQ(made(" [Wait 1] [Wait 2]\nはい"), made("[Wait 1]\n[Wait 2]\nはい"));
+  EXPECT_EQ(made("[Wait 1]  はい"), made("[Wait 1]\n  はい"));
+  EXPECT_NE(made("  [PrintNumber 1]"), made("[PrintNumber 1]"));
+}
+
 }  // namespace
 }  // namespace vn::gamekit

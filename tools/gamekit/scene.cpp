@@ -113,8 +113,9 @@ class SceneMaker {
   void content(std::string line, size_t at) {
     bool begun = false;  // the line has text
     std::string plain;
-    const auto write = [&] {
-      if (plain.empty()) return;
+    const auto write = [&](bool blanksToo) {
+      // Blanks between commands make no line of text.
+      if (plain.empty() || (!begun && !blanksToo && plain.find_first_not_of(" \t") == plain.npos)) return;
       if (!std::exchange(begun, true)) beginLine();
       text(plain);
       plain.clear();
@@ -127,14 +128,13 @@ class SceneMaker {
       } else if (c == '{') {
         const size_t bar = line.find('|', at), end = line.find('}', at);
         if (bar > end || end == std::string::npos) place_.fail("ruby looks like {漢字|かんじ}");
-        write();
+        write(true);
         if (!std::exchange(begun, true)) beginLine();
         command(kTextWaitMark, [&] { code_.u8(0); });
         text(line.substr(at + 1, bar - at - 1));
         command(kInsertText, [&] { code_.u8(1), textArgument(line.substr(bar + 1, end - bar - 1)); });
         at = end + 1;
       } else if (c == '[') {
-        write();
         size_t end;
         int more = 0;  // lines that it goes on in
         while ((end = closingBracket(line, at)) == std::string::npos) {
@@ -143,7 +143,9 @@ class SceneMaker {
           ++more;
         }
         const std::string source = line.substr(at + 1, end - at - 1);
-        if (source.starts_with("Print") && !std::exchange(begun, true)) beginLine();  // is text, too
+        const bool prints = source.starts_with("Print");  // is text, too
+        write(prints);
+        if (prints && !std::exchange(begun, true)) beginLine();
         bracket(source, begun);
         place_.line += more;
         at = end + 1;
@@ -152,7 +154,7 @@ class SceneMaker {
         ++at;
       }
     }
-    write();
+    write(false);
   }
 
   static size_t closingBracket(const std::string& line, size_t at) {
