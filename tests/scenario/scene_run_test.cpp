@@ -194,6 +194,9 @@ TEST(SceneRun, PagesBeginAndEndInEachBranch) {
   constexpr Case kCases[] = {
       {"[if answer > 3]\n多い\n[else]\n少ない\n[end]\n\n次", "少ない\n次\n"},
       {"[if answer > 3]\n多い\n[end]\n\n次", "次\n"},
+      {"[if answer < 3]\n少ない\n[end]\n\n次", "少ない\n次\n"},
+      {"[if answer < 3]\n少ない\n[else]\n[script answer = 1]\n[end]\n次", "少ない次\n"},
+      {"[if answer > 3]\n多い\n[else]\n[script answer = 1]\n[end]\n[PrintNumber answer]", "1\n"},
       {"始\n[if answer > 3]\n多い\n[else]\n少ない\n[end]\n終", "始少ない終\n"},
       {"始\n[if answer < 3]\n[Jump \"a\"]\n[end]\n終\n\n*a\n次", "始\n次\n"},
       {"始\n[if answer > 3]\n[Jump \"a\"]\n[end]\n終\n\n*a\n次", "始終\n次\n"},

@@ -268,7 +268,7 @@ class SceneMaker {
     if (const CommandUse* use = sceneUse(name); use && !use->more && call.parts.size() > use->counts.back())
       place_.fail("the command is " + use->text);
     const bool leaves = *operation == kJump || *operation == kReturn;
-    if (leaves) endPage();
+    if (leaves && !inText) endPage();
     if (*operation == kEndPage) page_.message = page_.text = false;
     command(*operation, [&] {
       code_.u8(static_cast<uint8_t>(call.parts.size()));
@@ -293,23 +293,48 @@ class SceneMaker {
     }
     if (blocks_.empty()) place_.fail("[" + name + "] belongs to an [if]");
     Block& block = blocks_.back();
-    if (page_.text && !block.before.text) endPage();  // what begins in a branch ends there
     if (name == "else") {
       block.other = std::exchange(page_, block.before);
       branch(kBranchIf, "", block.end);
       place(block.otherwise);
       return;
     }
-    if (page_.left || block.other.left) {
-      if (page_.left) page_ = block.other;
-    } else if (page_.text != block.other.text) {
-      block.place.fail("the page before this [if] ends in one of its cases only: put an empty line before it");
-    } else {
-      page_.message &= block.other.message;
-    }
-    if (places_[block.otherwise] == kNowhere) place(block.otherwise);
-    place(block.end);
+    endCondition(block);
     blocks_.pop_back();
+  }
+
+  // Whichever branch was read, what follows begins in a line of its own, and on an empty page in the first one.
+  void endCondition(const Block& block) {
+    const bool hasElse = places_[block.otherwise] != kNowhere;
+    const Page other = block.other;
+    if (page_.left || other.left) {
+      if (page_.left) page_ = other;
+    } else if (page_.text != other.text) {
+      if (block.before.text)
+        block.place.fail("the page before this [if] ends in one of its cases only: put an empty line before it");
+      if (page_.text) {
+        endBranch();
+      } else {
+        const uint32_t next = newLabel();
+        branch(kBranchIf, "", next);
+        place(block.end);
+        page_.text = true;
+        endBranch();
+        place(next);
+        return;
+      }
+    }
+    page_.message &= other.message;
+    if (!hasElse) place(block.otherwise);
+    place(block.end);
+  }
+
+  // Only this branch has text.
+  void endBranch() {
+    const bool textFollows = at_ < text_.size() && std::string_view("\r\n*?[/").find(text_[at_]) == std::string::npos;
+    if (!textFollows) return endPage();
+    command(kWindowStep, [&] { code_.u8(0); });
+    page_.message = page_.text = false;
   }
 
   // Without a condition always.

@@ -20,8 +20,8 @@ inline constexpr char kSceneReference[] = R"help(A scene is a text in UTF-8, and
   [if gold > 100]                   in lines of their own, and so are [else] and [end]
   [script gold -= 100]              statements of a script, also over several lines
 
-"\[", "\{", "\?" and so on are the signs themselves. A page has four lines. One
-that begins in an [if] ends there, too, and [Jump] and [Return] end the page before them.
+"\[", "\{", "\?" and so on are the signs themselves. A page has four lines. In
+lines of their own, [Jump] and [Return] end it, too.
 
 Most scenes live on these:
 
@@ -33,7 +33,8 @@ Most scenes live on these:
   [PlaySound "SE/BELL.OGG", 0]            on channel 0 to 3; StopSound 0
   [FadeWindow 0, 250]                     the picture alone; the next page brings the window back
   [Wait 500] [WaitFixed 500]              a click ends the first
-  [Weather 0, 3, 200, 1, _, 1, 1]         rain (0 paper, 1 lights, 2 snow); [StopEffectSlot 0] lets it pass
+  [Weather 0, 3, 200, 1, _, 1, 1]         rain; [StopEffectSlot 0] lets it pass. 0 paper, 1 lights and 2
+                                          snow need pictures: gamekit help effects
   [SpPanime 0, "300 l -2 +2", 300]        person 0 goes to the left and hops: gamekit help effects
   [BgZoom "2", 640, 200, 1000]            closer to a point of the background, within a second
   [Quake 20, 20, 800, _, 0, 1]            the background shakes
@@ -44,7 +45,11 @@ Most scenes live on these:
   [Jump "right"] [Jump _, "SEA"]          to a label, to another scene; Call comes back with [Return]
 
 All but SetFont do their work before the page appears in which they stand. Backgrounds fill the whole screen; pictures
-of people carry the place of their left top corner when they stand in the middle (gamekit picture --offset).
+of people carry the place of their left top corner when they stand in the middle:
+
+  gamekit picture HARU.PNG CG/HARU.YMG --offset=490,120
+
+Music and sounds are Ogg Vorbis.
 
 Arguments are what scripts write; _ leaves one out, and so does the end. What is left out is 0 or as usual. `page` is 0
 for what is seen and 1 for what comes next, `time` is in milliseconds, and a `skip` of 1 lets the player end a wait.
