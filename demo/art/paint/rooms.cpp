@@ -154,7 +154,7 @@ void paintFarLights(Canvas& canvas, double left, double right, int count, double
   Random random(43);
   for (int i = 0; i < count; ++i) {
     const double x = random(left, right), y = random(300, 336) + lower, size = random(3, 11);
-    canvas.fill(ellipse(x, y, size), mix(rgb(0xFFB45E), rgb(0xFFE8C0), random(0, 1)), 0.7);
+    canvas.fill(Mask(ellipse(x, y, size)).blurred(2), mix(rgb(0xFFB45E), rgb(0xFFE8C0), random(0, 1)), 0.7);
   }
 }
 

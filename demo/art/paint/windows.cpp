@@ -51,7 +51,7 @@ Canvas namePlate() {
 Canvas choices() {
   constexpr int kCell = 788;
   Canvas canvas(3 * kCell, 64);
-  const Color papers[] = {rgb(0x111A30), rgb(0x2C3F66), rgb(0x5A4430)};
+  const Color papers[] = {rgb(0x111A30), rgb(0x4A3420), rgb(0x6E4E2C)};
   for (int cell = 0; cell < 3; ++cell) {
     const double left = cell * kCell + 8, right = left + kCell - 16;
     const auto thin = [&](Color color, double strength) {
