@@ -18,8 +18,8 @@ namespace vn {
 class DemoPlayer {
  public:
   // The controls of the game's own screens, by the numbers in their scripts.
-  static constexpr int32_t kBegin = 101, kGoOn = 102, kEnd = 105, kUmbrellas = 200, kSeventh = 207, kWrite = 601,
-                           kFirstCard = 700;
+  static constexpr int32_t kFirstPicture = 0, kBegin = 101, kGoOn = 102, kPictures = 103, kEnd = 105, kUmbrellas = 200,
+                           kSeventh = 207, kBack = 400, kWrite = 601, kFirstCard = 700;
 
   // `folder` has the game in "game". From the start of the program until it ends or `act` answers false.
   int play(const std::string& folder, uint32_t longest, std::function<bool()> act) {
@@ -55,9 +55,9 @@ class DemoPlayer {
   std::vector<uint32_t> picture() { return platform->window().shownPicture(); }
 
   void point(Point place) { platform->put({.kind = WindowEvent::kPointer, .position = hand_ = place}); }
-  void click() {
+  void click(int32_t button = 0) {
     for (const auto kind : {WindowEvent::kButtonDown, WindowEvent::kButtonUp})
-      platform->put({.kind = kind, .code = 0, .position = hand_});
+      platform->put({.kind = kind, .code = button, .position = hand_});
   }
   void tap(int32_t key) {
     for (const auto kind : {WindowEvent::kKeyDown, WindowEvent::kKeyUp}) platform->put({.kind = kind, .code = key});

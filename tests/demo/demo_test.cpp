@@ -78,20 +78,27 @@ TEST(Demo, EndsWithTheLampLit) {
   expectAsBefore("return", reader.seen[reader.looks[1]]);
 }
 
-// Who goes to the title from the save screen begins anew, as if that had never been open.
+// Who goes to the title from the save screen begins anew, as if that had never been open. What he has seen stays seen.
 TEST(Demo, ReturnsToTheTitleFromItsOwnScreens) {
   const TemporaryFolder folder;
   std::filesystem::copy(DEMO_GAME, folder.path() + "/game");
   DemoPlayer player;
   std::vector<std::string> pages;
   int calm = 0;
+  bool looked = false, photographed = false;
   player.play(folder.path(), 120'000, [&] {
     const UiObject* title = player.control(DemoPlayer::kBegin);
     const UiObject* card = player.control(DemoPlayer::kFirstCard);
     const UiObject* bar = player.control(kFirstBarControl + static_cast<int32_t>(BarButton::kSave));
-    const UiObject* wanted = title ? title : bar;
+    const UiObject* photographs = pages.empty() || looked ? nullptr : player.control(DemoPlayer::kPictures);
+    const UiObject* wanted = photographs ? photographs : title ? title : bar;
     if (++calm < 10) return true;
-    if (card) {
+    if (player.control(DemoPlayer::kBack) && !card) {
+      photographed = player.control(DemoPlayer::kFirstPicture);
+      looked = true;
+      player.click(1);
+      calm = 0;
+    } else if (card) {
       player.app->stop.ReturnToTitle();
       calm = 0;
     } else if (wanted) {
@@ -105,6 +112,7 @@ TEST(Demo, ReturnsToTheTitleFromItsOwnScreens) {
   });
   ASSERT_EQ(pages.size(), 2u);
   EXPECT_EQ(pages[0], pages[1]);
+  EXPECT_TRUE(photographed);
 }
 
 // The beginning is enough: title, transitions, pages. Some pictures of each second.
