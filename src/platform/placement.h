@@ -11,8 +11,7 @@ namespace vn {
 Rect placePicture(Size picture, Size client);
 // Nothing outside of the picture, or when it has no place.
 std::optional<Point> toPicture(Point client, Size picture, const Rect& place);
-Point toClient(Point pixel, Size picture, const Rect& place);  // the middle of the pixel
-// A rectangle of the client area that keeps its place on the picture when that lies elsewhere.
-Rect movedWith(const Rect& rect, const Rect& before, const Rect& after);
+Point toClient(Point pixel, Size picture, const Rect& place);            // the middle of the pixel
+Rect toClientArea(const Rect& pixels, Size picture, const Rect& place);  // as it stands while there is no picture
 
 }  // namespace vn

@@ -166,8 +166,8 @@ class Window {
   // The picture: one of the game's size, 0xXXRRGGBB, kept by the layer, so that it can show it again by itself.
   virtual void setPictureSize(Size size) = 0;
   virtual void update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) = 0;  // pixel (0, 0)
-  // Above the picture, below menu bar and dialogs, stretched into a rectangle of the client area; it keeps its place on
-  // the picture when the window changes. Null: none any more, once this returns.
+  // Above the picture, below menu bar and dialogs, stretched into a rectangle that is told in the picture's pixels and
+  // grows with it. Null: none any more, once this returns.
   virtual void setMovie(MovingPicture* movie, const Rect& place) = 0;
   virtual bool movieIsDue() const = 0;
   // Shows the picture as it stands. Waits for `blanks` refreshes when the display allows it; false when it did not

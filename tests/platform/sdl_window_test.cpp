@@ -203,6 +203,9 @@ TEST_F(SdlWindowTest, AMovieLiesAboveThePictureAndMovesOnItsOwn) {
   ASSERT_TRUE(window().setFullScreen(true, 0));
   window().present(0);
   EXPECT_EQ(screen_.waitForColor(movie.color), (Rect{250, 212, 750, 587}));
+  window().setMovie(&movie, {0, 0, 320, 240});
+  window().present(0);
+  EXPECT_EQ(screen_.waitForColor(movie.color), (Rect{0, 25, 1000, 775})) << "the whole picture";
   ASSERT_TRUE(window().setFullScreen(false, 0));
   window().setMovie(nullptr, {});
   window().present(0);

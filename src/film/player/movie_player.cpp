@@ -19,7 +19,7 @@ constexpr double kSlowestSound = 0.01, kQuickestSound = 2.25;  // that the mixer
 
 int MoviePlayer::Open(std::unique_ptr<MovieControl>* movie, Platform& platform, const MovieSource& source,
                       bool needsPictures) {
-  if (!movie) return kMovieNotFound;
+  if (!movie) return kNoPlaceForMovie;
   if (!source.read || source.container >= kWindowsMedia) return kNoMovieSource;
   std::string error;
   std::unique_ptr<Library> library = platform.system().loadLibrary("filmdecoder", &error);

@@ -25,11 +25,11 @@ Point toClient(Point pixel, Size picture, const Rect& place) {
           clampTo32(place.top + (2 * int64_t{pixel.y} + 1) * place.height() / (2 * picture.height))};
 }
 
-Rect movedWith(const Rect& rect, const Rect& before, const Rect& after) {
-  if (before == after || before.empty() || after.empty()) return rect;
-  const auto x = [&](int64_t at) { return after.left + (at - before.left) * after.width() / before.width(); };
-  const auto y = [&](int64_t at) { return after.top + (at - before.top) * after.height() / before.height(); };
-  return Rect::at(x(rect.left), y(rect.top), x(rect.right) - x(rect.left), y(rect.bottom) - y(rect.top));
+Rect toClientArea(const Rect& pixels, Size picture, const Rect& place) {
+  if (place.empty()) return pixels;
+  const auto x = [&](int64_t at) { return place.left + at * place.width() / picture.width; };
+  const auto y = [&](int64_t at) { return place.top + at * place.height() / picture.height; };
+  return Rect::at(x(pixels.left), y(pixels.top), x(pixels.right) - x(pixels.left), y(pixels.bottom) - y(pixels.top));
 }
 
 }  // namespace vn

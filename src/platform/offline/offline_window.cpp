@@ -222,7 +222,6 @@ void OfflineWindow::setMovie(MovingPicture* movie, const Rect& place) {
   ScopedHold hold(lock_);
   movie_ = movie;
   moviePlace_ = place;
-  pictureThen_ = OfflineWindow::pictureArea();
   if (!movie) movieSize_ = {};
 }
 
@@ -260,13 +259,12 @@ std::vector<uint32_t> OfflineWindow::shownPicture() const {
   ScopedHold hold(lock_);
   if (movieSize_ == Size{}) return shown_;
   std::vector<uint32_t> all = shown_;
-  const Rect area = OfflineWindow::pictureArea(), place = movedWith(moviePlace_, pictureThen_, area);
-  for (int32_t y = 0; y < picture_.height; ++y) {
-    for (int32_t x = 0; x < picture_.width; ++x) {
-      const Point at = toClient({x, y}, picture_, area);
-      if (!place.contains(at)) continue;
-      const int64_t fromX = (int64_t{at.x} - place.left) * movieSize_.width / place.width();
-      const int64_t fromY = (int64_t{at.y} - place.top) * movieSize_.height / place.height();
+  const Rect& place = moviePlace_;
+  const Rect seen = place.intersected({0, 0, picture_.width, picture_.height});
+  for (int32_t y = seen.top; y < seen.bottom; ++y) {
+    for (int32_t x = seen.left; x < seen.right; ++x) {
+      const int64_t fromX = (int64_t{x} - place.left) * movieSize_.width / place.width();
+      const int64_t fromY = (int64_t{y} - place.top) * movieSize_.height / place.height();
       all[size_t(y) * picture_.width + x] = movieShown_[fromY * movieSize_.width + fromX];
     }
   }

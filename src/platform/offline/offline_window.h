@@ -90,7 +90,7 @@ class OfflineWindow : public Window {
   std::vector<uint32_t> drawn_, shown_;  // the picture as last updated and as last presented
   std::vector<Rect> changed_;            // where they differ
   MovingPicture* movie_ = nullptr;
-  Rect moviePlace_, pictureThen_;     // in the client area, as they were given
+  Rect moviePlace_;                   // on the picture
   std::vector<uint32_t> movieShown_;  // its picture as last presented
   Size movieSize_;
   std::optional<Point> pointer_;

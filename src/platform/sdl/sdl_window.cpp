@@ -332,7 +332,7 @@ void SdlWindow::layOut() {
   const Size client{window.width, std::max(1, window.height - barOffset())};
   const Rect place = placePicture(picture_.size(), client);
   screen_->pictureArea = place.moved(0, barOffset());
-  screen_->movieArea = movedWith(moviePlace_, pictureThen_, place).moved(0, barOffset());
+  screen_->movieArea = toClientArea(moviePlace_, picture_.size(), place).moved(0, barOffset());
   stale_ = true;
   {
     const std::lock_guard lock(mutex_);
@@ -364,7 +364,6 @@ void SdlWindow::setMovie(MovingPicture* movie, const Rect& place) {
   run([&] {
     if (!screen_) return;
     moviePlace_ = place;
-    pictureThen_ = pictureArea();
     screen_->movie = movie;
     {
       const std::lock_guard lock(mutex_);

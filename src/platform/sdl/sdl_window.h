@@ -142,7 +142,7 @@ class SdlWindow final : public Window {
   Size windowedClient_;
   Point windowedPosition_{};
   Filter filter_ = Filter::kLinear;
-  Rect moviePlace_, pictureThen_;  // in the client area, as they were given
+  Rect moviePlace_;  // on the picture
   bool canMaximise_ = false, above_ = false, isAbove_ = false;
   bool menuWanted_ = true, menuHadPointer_ = false;
   MenuKeys menuKeys_;

@@ -18,7 +18,7 @@ class FilmDeckMovie : public FilmMovie, private MovingPicture {
   int Resume() override;  // the same
   int Stop() override;    // hides it; at its end the last picture stays
   int StepFrames(int32_t count) override { return control_ ? control_->StepFrames(count) : kNone; }
-  int SetRect(const Rect& rect) override;  // in the window's client area
+  int SetRect(const Rect& rect) override;  // in pixels of the game's picture, which may be shown larger
   void Update() override;
 
  private:

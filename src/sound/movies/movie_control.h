@@ -76,7 +76,7 @@ enum EDShowMovieErrorCode : int {
   kNoMovieSource = 1,  // nothing to read, or a container that is not played from an archive
   kNoMovieDecoder = 4,
   kMovieNotRendered = 7,  // damaged, of an unknown kind, or without the pictures that are to be shown
-  kMovieNotFound = 24     // nowhere to put the result
+  kNoPlaceForMovie = 24   // where to put the result
 };
 
 // What each movie library exports besides "GetDllVersion". A refused source stays the caller's.
