@@ -1,10 +1,11 @@
-// A minute of the sample game, read on the offline platform: how long the game's thread works for a frame. Threads that
-// decode sound beside it do not count. The goal is that no frame takes more than 16 ms, the time until the next one.
+// The sample game, read to an end on the offline platform: how long the game's thread works for a frame. Threads that
+// decode pictures and sound beside it do not count. Each reading has the same frames: the best of several readings
+// counts, and the slowest frames are listed. The goal is that none takes more than 10 ms on a quiet machine.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <ctime>
-#include <optional>
 
 #include "demo/demo_reader.h"
 
@@ -17,28 +18,35 @@ double threadMilliseconds() {
   return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
 }
 
-void AMinuteOfReading(benchmark::State& state) {
-  std::vector<double> frames;  // milliseconds
+void ReadToTheEnd(benchmark::State& state) {
+  struct Frame {
+    double milliseconds;
+    uint32_t time;  // in the game
+  };
+  std::vector<Frame> frames;
   for (auto _ : state) {
     DemoReader reader;
-    reader.longest = 60'000;
-    std::optional<double> last;  // the first frame comes with the start
+    reader.answer = static_cast<int32_t>(state.range(0));
+    size_t count = 0;
+    double last = 0;
     reader.onFrame = [&] {
-      const double now = threadMilliseconds();
-      if (last) frames.push_back(now - *last);
-      last = now;
+      const double spent = threadMilliseconds() - last;
+      if (count == frames.size()) frames.push_back({spent, now()});
+      frames[count].milliseconds = std::min(frames[count].milliseconds, spent);
+      ++count;
+      last = threadMilliseconds();
     };
     reader.read(DEMO_GAME);
   }
-  std::sort(frames.begin(), frames.end());
-  const auto at = [&](double part) {
-    return frames[static_cast<size_t>(part * static_cast<double>(frames.size() - 1))];
-  };
-  state.counters["median_ms"] = at(0.5);
-  state.counters["p99_ms"] = at(0.99);
-  state.counters["worst_ms"] = at(1);
+  frames.erase(frames.begin());  // it comes with the start
+  std::sort(frames.begin(), frames.end(),
+            [](const Frame& a, const Frame& b) { return a.milliseconds > b.milliseconds; });
+  for (size_t i = 0; i < 12; ++i) std::printf("%6.2f ms at %u ms\n", frames[i].milliseconds, frames[i].time);
+  state.counters["median_ms"] = frames[frames.size() / 2].milliseconds;
+  state.counters["p99_ms"] = frames[frames.size() / 100].milliseconds;
+  state.counters["worst_ms"] = frames[0].milliseconds;
 }
-BENCHMARK(AMinuteOfReading)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadToTheEnd)->Arg(0)->Arg(1)->Iterations(5)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace vn

@@ -118,6 +118,29 @@ TEST(ImageHost, CacheKeepsWhatWasUsedLast) {
   EXPECT_EQ(imageCacheBudget(5000, 64000 * kMb), 5000 * kMb);
 }
 
+TEST(ImageHost, DecodesAhead) {
+  Host game;
+  game.make("A.YMG", ymg(0x30));
+  game.make("CUT.YMG", ymg(1).substr(0, 17));
+  game.host.DecodeAhead("A.YMG");
+  EXPECT_EQ(game.host.cache().count(), 0u);  // it is off
+  game.host.SetImageCacheLimit(10);
+  for (const char* name : {"A.YMG", "a.ymg", "CUT.YMG", "nothing.ymg", "no picture", ""}) game.host.DecodeAhead(name);
+  EXPECT_EQ(game.host.cache().count(), 1u);
+  DibSurface surface;
+  EXPECT_EQ(surface.LoadImage(game.host, "CUT.YMG", 0), 1);
+  ASSERT_EQ(surface.LoadImage(game.host, "A.YMG", 0), 0);
+  EXPECT_EQ(surface.GetPixel(3, 1), 0x80303030u);
+  EXPECT_EQ(surface.GetOffsetX(), 9);
+
+  game.host.cache().Drop("C:\\GAME\\A.YMG");
+  game.host.DecodeAhead("A.YMG");
+  surface.FillArgb(0x20);
+  ASSERT_EQ(surface.SaveImage(game.host, "A.YMG", 0, kBitmapLoader), 0);  // while it is decoded
+  ASSERT_EQ(surface.LoadImage(game.host, "A.YMG", 0), 0);
+  EXPECT_EQ(surface.GetPixel(3, 1), 0x20u);
+}
+
 TEST(ImageHost, AWrittenPictureReplacesTheCachedOne) {
   Host game;
   game.make("other");

@@ -38,6 +38,24 @@ TEST(SceneInterpreter, RunsTextsWithTheirCommands) {
   }
 }
 
+// Whatever stands between: the next page's pictures are decoded while this one is read, those behind it are not.
+TEST(SceneInterpreter, DecodesTheNextPagesPicturesAhead) {
+  const std::string picture("YMG\x18\x01\0\x01\0\0\x10\x20\x30\xFF", 13);  // a single pixel
+  for (const char* between : {"", "表[PrintNumber gold]", "[PrintNumber gold * 2 + 1]", "[script gold += 1]",
+                              "\\[ \\[s", "[if gold == 8]\nいいえ\n[else]\nはい\n[end]\n", "[SetBgImage _, 1]"}) {
+    SceneReader game;
+    game.images.SetImageCacheLimit(10);
+    for (const char* name : {"A.YMG", "B.YMG", "C.YMG"}) game.make(name, picture);
+    game.scene("A", std::string("一\n\n") + between + "[SetBgImage \"A.YMG\", 1][SetBgImage \"B.YMG\", 1]二\n\n" +
+                        "[SetBgImage \"C.YMG\", 1]三");
+    size_t decoded = 0;
+    game.at(900, [&] { decoded = game.images.cache().count(); });
+    game.at(1000, [&] { game.click(); });
+    game.read("A");
+    EXPECT_EQ(decoded, 2u) << between << "\n" << game.log;
+  }
+}
+
 // Scripts that scenes and their screens run come and go; the script that runs the scene stays where it is.
 TEST(SceneInterpreter, RunsScriptsBesideTheMainOne) {
   struct Case {

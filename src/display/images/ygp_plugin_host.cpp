@@ -1,5 +1,8 @@
 #include "display/images/ygp_plugin_host.h"
 
+#include <algorithm>
+
+#include "base/text.h"
 #include "display/images/bmp_loader.h"
 #include "display/images/ymg_loader.h"
 #include "platform/disk.h"
@@ -20,7 +23,7 @@ void logBadPicture(std::string_view path) { logWarning("cannot be decoded as a p
 
 YgpPluginHost::YgpPluginHost(FileSystem& files)
     : DecoderRegistry<ImageLoaderObject>(files, {"Ygp", "LoadObject"}), files_(files) {
-  files.paths().onWriting = [this](std::string_view path) { cache_.Drop(path); };
+  files.paths().onWriting = [this](std::string_view path) { cache().Drop(path); };
 }
 
 YgpPluginHost::~YgpPluginHost() { files_.paths().onWriting = nullptr; }
@@ -62,7 +65,7 @@ SharedImage YgpPluginHost::LoadImage(std::string_view name) {
   if (cache_.on()) {
     const std::optional<std::string> found = FindPicture(name);
     if (!found) return nullptr;
-    if (SharedImage cached = cache_.Find(*found)) return cached;
+    if (SharedImage cached = cache().Find(*found)) return cached;
   }
   std::string path;
   MemoryBlock file;
@@ -128,6 +131,15 @@ int YgpPluginHost::SaveImage(std::string_view name, int format, const PictureToS
   return replaceFile(files_.disk(), *target, file) ? 0 : kYgpNoFile;
 }
 
+ImageCache& YgpPluginHost::cache() {
+  for (AheadPicture& picture : ahead_) {
+    picture.thread.join();
+    cache_.Insert(std::move(picture.image), picture.path);  // none: whoever shows it will tell why
+  }
+  ahead_.clear();
+  return cache_;
+}
+
 void YgpPluginHost::SetImageCacheLimit(int32_t megabytes) {
   cache_.SetBudget(imageCacheBudget(megabytes, files_.system().facts().memoryTotal));
 }
@@ -135,6 +147,23 @@ void YgpPluginHost::SetImageCacheLimit(int32_t megabytes) {
 int YgpPluginHost::PreloadImage(std::string_view name) {
   if (!cache_.on()) return 1;
   return LoadImage(name) ? 0 : 2;
+}
+
+void YgpPluginHost::DecodeAhead(std::string_view name) {
+  constexpr size_t kMost = 4;
+  const Loader loader = FindByExtension(name);
+  std::string path;
+  if (!cache_.on() || ahead_.size() == kMost || !loader || loader != GetObjectByType(kYmgLoader)) return;
+  if (files_.FindFileAnywhere(path, name) > 0 || cache_.Find(path)) return;
+  const auto known = [&](const AheadPicture& picture) { return compareIgnoringCase(picture.path, path) == 0; };
+  if (std::any_of(ahead_.begin(), ahead_.end(), known)) return;
+  MemoryBlock file;
+  if (files_.LoadFile(name, heapBlocks(), file, &path) != 0) return;
+  AheadPicture& picture = ahead_.emplace_back(std::move(path), std::move(file));
+  picture.thread = Thread("picture", [&picture, loader] {
+    auto image = std::make_shared<DecodedImage>();
+    if (decode(*loader, picture.file.bytes(), *image) == kYgpDone) picture.image = std::move(image);
+  });
 }
 
 }  // namespace vn

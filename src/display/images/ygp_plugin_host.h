@@ -3,6 +3,7 @@
 // from plug-ins (".YGP"). One for the whole program, owned by the application; game thread only.
 #pragma once
 
+#include <list>
 #include <memory>
 #include <optional>
 #include <string>
@@ -10,6 +11,7 @@
 
 #include "display/images/image_cache.h"
 #include "display/images/image_loader.h"
+#include "platform/threads.h"
 #include "resources/file_system.h"
 
 namespace vn {
@@ -42,19 +44,30 @@ class YgpPluginHost : public DecoderRegistry<ImageLoaderObject> {
   int SaveImage(std::string_view name, int format, const PictureToSave& picture, uint32_t typeId = 0);
 
   // The cache of decoded pictures. Its keys are resolved paths; a file that the engine writes is dropped.
-  ImageCache& cache() { return cache_; }
+  ImageCache& cache();
   void SetImageCacheLimit(int32_t megabytes);  // 0: off; negative: chosen by the machine's memory
   int PreloadImage(std::string_view name);     // 0; 1: the cache is off; 2: cannot be loaded
+  // The same on a thread of its own, for a picture that will soon be shown; whoever looks into the cache waits for its
+  // end. Leaves alone what is no picture or needs a plug-in, which need not stand other threads.
+  void DecodeAhead(std::string_view name);
 
   FileSystem& files() { return files_; }
 
  private:
+  struct AheadPicture {
+    std::string path;
+    MemoryBlock file;
+    SharedImage image;
+    Thread thread;
+  };
+
   bool readFile(std::string_view name, MemoryBlock& file, std::string& path);
   int decodeInto(ByteView data, const ImageLoaderObject& loader, DecodeTarget& target, bool eightBit,
                  PictureNotes& notes, std::string_view fileName);
 
   FileSystem& files_;
   ImageCache cache_;
+  std::list<AheadPicture> ahead_;  // not in the cache yet
 };
 
 }  // namespace vn

@@ -95,7 +95,10 @@ void ShowSceneError(const Game& game, const std::string& text) {
 int NvsScene::Run(bool resume) {
   running_ = true;
   int result = begin(resume);
-  if (result == kSceneOk) result = interpreter.Execute();
+  if (result == kSceneOk) {
+    interpreter.DecodeAhead();
+    result = interpreter.Execute();
+  }
   running_ = false;
   return result;
 }

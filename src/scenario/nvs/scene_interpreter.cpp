@@ -1,6 +1,7 @@
 #include "scenario/nvs/scene_interpreter.h"
 
 #include "base/text.h"
+#include "display/images/ygp_plugin_host.h"
 #include "framework/frame_runner.h"
 #include "platform/encoding.h"
 #include "platform/log.h"
@@ -30,6 +31,10 @@ enum BuiltIn : uint32_t {
 
 // Where a value comes from.
 enum Source { kConstant = 0, kText = 1, kVariable = 2, kExpression = 3 };
+// Kinds of arguments; the others are types, and a source follows.
+constexpr int kOmitted = 0, kUntyped = 2;
+// In place of a condition's source.
+constexpr int kAlways = 1;
 
 }  // namespace
 
@@ -93,7 +98,6 @@ int SceneInterpreter::Execute() {
 // The operation's number, its condition, the length to what follows the command, and its arguments. The length counts
 // from its own place.
 std::optional<int> SceneInterpreter::runCommand(ByteReader in) {
-  constexpr int kAlways = 1;
   const uint32_t operation = in.u32();
   Word condition = 1;
   const int kind = in.u8();
@@ -210,7 +214,6 @@ bool SceneInterpreter::readValue(ByteReader& in, int kind, Word& value) {
 }
 
 bool SceneInterpreter::readArgument(ByteReader& in, SceneArg& arg) {
-  constexpr int kOmitted = 0, kUntyped = 2;
   const uint8_t kind = in.u8();
   if (kind == kOmitted) return in.ok();
   if (kind == kUntyped) return readValue(in, kConstant, arg.value);
@@ -222,6 +225,47 @@ bool SceneInterpreter::readArgument(ByteReader& in, SceneArg& arg) {
   arg.text = in.fixedText(length);
   if (length > 0) arg.value = scene_.files.begin() + static_cast<Address>(at);
   return in.ok();
+}
+
+// Follows the file, not the story: what a branch names may never be shown. At damage it stops; Execute will tell.
+void SceneInterpreter::DecodeAhead() const {
+  ByteReader in = reader();
+  const auto skipLinks = [&](bool expression) {
+    const size_t links = in.position();
+    in.seek(links + (expression ? in.u16() : in.u32()));
+  };
+  const auto skipValue = [&](int source) {
+    if (source == kExpression) {
+      in.skip(in.u16() + 1u);
+      skipLinks(true);
+    } else {
+      in.skip(source == kVariable ? 8 : 4);
+    }
+  };
+  while (const uint8_t character = in.u8()) {
+    const uint8_t kind = character == '[' ? in.u8() : character;
+    if (character != '[' || (kind != ' ' && kind != 's')) {
+      if (isLeadByte(kind)) in.skip(1);
+      continue;
+    }
+    if (kind == 's') {
+      in.skip(size_t{in.u32()} + 1);
+      skipLinks(false);
+      continue;
+    }
+    if (in.u32() == sceneOperation("EndPage")) return;
+    if (const int condition = in.u8(); condition != kAlways) skipValue(condition);
+    in.skip(4);
+    for (int count = in.u8(); count > 0 && in.ok(); --count) {
+      const int type = in.u8();
+      if (type == kOmitted) continue;
+      const int source = type == kUntyped ? static_cast<int>(kConstant) : in.u8();
+      if (source == kText)
+        scene_.game.images.DecodeAhead(in.fixedText(in.u16()));
+      else
+        skipValue(source);
+    }
+  }
 }
 
 // Code is linked where it lies, when it runs for the first time. `in` stands at the code and is moved behind its links.

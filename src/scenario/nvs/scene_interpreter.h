@@ -39,6 +39,8 @@ class SceneInterpreter {
   GatheredText gathered;
 
   int Execute();  // from the cursor until something stops it
+  // Lets the pictures be decoded that the commands up to the end of the next page name, while the player still reads.
+  void DecodeAhead() const;
 
   // --- Where a save goes on: at the command that waits for the player, which then waits again, else behind what runs.
   Address place() const;

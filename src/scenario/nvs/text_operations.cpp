@@ -22,6 +22,7 @@ int OpMessageId(Scene& scene, const Args& args) {
 
 int OpEndPage(Scene& scene, const Args&) {
   const bool flushed = scene.run.FlushText();
+  if (!scene.run.IsHurried(SceneRun::kAtOnce)) scene.interpreter.DecodeAhead();
   const int result =
       scene.run.WaitPage(SceneRun::PageEnd::kPage, scene.run.resuming() ? scene.state.run.waiting : flushed);
   if (result == kSceneOk) scene.run.EndPageCount();
