@@ -60,7 +60,9 @@ class ChildProcess {
  public:
   virtual ~ChildProcess() = default;
   virtual bool running() = 0;
-  virtual size_t read(std::span<uint8_t> target) = 0;  // what it has printed by now; never waits
+  // What it has printed by now; never waits. Once running() has told the end, it comes to an end as well, even when
+  // programs that this one left behind go on printing.
+  virtual size_t read(std::span<uint8_t> target) = 0;
 };
 
 class System {
@@ -81,7 +83,8 @@ class System {
   virtual void keepAwake(bool on) = 0;
   virtual bool openAddress(const std::string& address) = 0;  // http, https and mailto only
   virtual bool openFile(const std::string& hostPath) = 0;    // a document or folder, with the desktop's program for it
-  virtual std::unique_ptr<ChildProcess> startProgram(const ProgramRequest& request) = 0;  // null when it cannot be started
+  virtual std::unique_ptr<ChildProcess> startProgram(
+      const ProgramRequest& request) = 0;  // null when it cannot be started
   virtual void startScreenSaver() = 0;
 
   virtual SystemFacts facts() = 0;

@@ -75,6 +75,12 @@ TEST_F(DesktopCommands, ProgramsOfTheGameRun) {
   }
 }
 
+TEST_F(DesktopCommands, NobodyWaitsForWhatAProgramLeavesBehind) {
+  makeProgram("leaving", "echo first; yes & exit 0");
+  EXPECT_EQ(game.run(R"(retNvsExp = RunProgram("leaving", 1, "out.txt"))"), 0);
+  EXPECT_TRUE(game.textOf("out.txt").starts_with("first\n"));
+}
+
 TEST_F(DesktopCommands, OpensOnlyWhatBelongsToTheGame) {
   game.make("manual.txt", "x");
   game.run(R"(

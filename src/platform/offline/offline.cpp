@@ -73,11 +73,13 @@ class OfflineSystem : public HostSystem {
       running = program->running();
       std::array<uint8_t, 4096> piece;
       constexpr size_t kMostKept = 1 << 26;
-      while (const size_t size = program->read(piece)) {
+      size_t size;
+      while ((size = program->read(piece)) > 0) {
         if (ended->printed.size() < kMostKept)
           ended->printed.insert(ended->printed.end(), piece.begin(), piece.begin() + static_cast<ptrdiff_t>(size));
+        if (running) break;
       }
-      if (running) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      if (running && size == 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     return ended;
   }

@@ -2,9 +2,11 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/ioctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <mutex>
 
 #include "platform/host/system.h"
@@ -32,18 +34,26 @@ class StartedProgram : public ChildProcess {
     if (running_) forget(id_);
   }
   bool running() override {
-    running_ = running_ && waitpid(id_, nullptr, WNOHANG) == 0;
+    if (running_ && waitpid(id_, nullptr, WNOHANG) != 0) {
+      running_ = false;
+      if (output_ < 0 || ioctl(output_, FIONREAD, &left_) != 0) left_ = 0;
+    }
     return running_;
   }
   size_t read(std::span<uint8_t> target) override {
-    const ssize_t size = output_ < 0 ? 0 : ::read(output_, target.data(), target.size());
-    return size > 0 ? static_cast<size_t>(size) : 0;
+    if (output_ < 0) return 0;
+    const size_t most = running_ ? target.size() : std::min(target.size(), static_cast<size_t>(left_));
+    const ssize_t size = ::read(output_, target.data(), most);
+    if (size <= 0) return 0;
+    if (!running_) left_ -= static_cast<int>(size);
+    return static_cast<size_t>(size);
   }
 
  private:
   const pid_t id_;
   const int output_;
   bool running_ = true;
+  int left_ = 0;  // of its output, once it has ended: others that it started may go on printing for ever
 };
 
 }  // namespace
