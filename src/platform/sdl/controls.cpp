@@ -190,7 +190,8 @@ bool Controls::field(const std::string& shown, bool chosen, bool enabled) {
   const float round = ImGui::GetStyle().FrameRounding;
   const ImU32 edge = chosen ? kAccent : one.focused ? kAccentBright : color(ImGuiCol_Border);
   draw.AddRectFilled(one.from, one.to,
-                     color(chosen        ? ImGuiCol_Header
+                     color(!enabled      ? ImGuiCol_Separator
+                           : chosen      ? ImGuiCol_Header
                            : one.hovered ? ImGuiCol_FrameBgHovered
                                          : ImGuiCol_FrameBg),
                      round);
@@ -512,12 +513,12 @@ void Controls::beginPage(int32_t characters, int32_t rows) {
   const float below = 2 * row + style.ItemSpacing.y + style.WindowPadding.y;
   const float width = static_cast<float>(characters) * em() + 2 * edge + style.ScrollbarSize,
               height = static_cast<float>(rows) * row + 2 * edge;
+  const ImVec2 size{std::min(width, panel.x - 2 * style.WindowPadding.x),
+                    std::clamp(panel.y - ImGui::GetCursorPosY() - below, 2 * row, height)};
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImVec2{edge, edge});
   ImGui::PushStyleColor(ImGuiCol_ChildBg, 0);
-  ImGui::BeginChild("page",
-                    {std::min(width, panel.x - 2 * style.WindowPadding.x),
-                     std::clamp(panel.y - ImGui::GetCursorPosY() - below, 2 * row, height)},
-                    false, ImGuiWindowFlags_AlwaysUseWindowPadding);
+  ImGui::BeginChild("page", size, false,
+                    ImGuiWindowFlags_AlwaysUseWindowPadding | ImGuiWindowFlags_HorizontalScrollbar);
   ImGui::PopStyleColor();
   ImGui::PopStyleVar();
 }
