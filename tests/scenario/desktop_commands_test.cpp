@@ -79,6 +79,8 @@ TEST_F(DesktopCommands, NobodyWaitsForWhatAProgramLeavesBehind) {
   makeProgram("leaving", "echo first; yes & exit 0");
   EXPECT_EQ(game.run(R"(retNvsExp = RunProgram("leaving", 1, "out.txt"))"), 0);
   EXPECT_TRUE(game.textOf("out.txt").starts_with("first\n"));
+  makeProgram("staying", "while [ -e staying ]; do sleep 0.01; done");
+  EXPECT_EQ(game.run(R"(retNvsExp = RunProgram("staying", 0, 0))"), 0);
 }
 
 TEST_F(DesktopCommands, OpensOnlyWhatBelongsToTheGame) {

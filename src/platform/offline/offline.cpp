@@ -50,38 +50,41 @@ class OfflineSystem : public HostSystem {
     if (exists) logInfo("opened: " + fromUtf8(hostPath));
     return exists;
   }
-  // Other programs know nothing of virtual time: they take none of it.
+  // Other programs know nothing of virtual time: they take none of it from a game that waits for them.
   std::unique_ptr<ChildProcess> startProgram(const ProgramRequest& request) override {
-    class Ended : public ChildProcess {
+    class Awaited : public ChildProcess {
      public:
-      bool running() override { return false; }
+      explicit Awaited(std::unique_ptr<ChildProcess> program) : program_(std::move(program)) {}
+      bool running() override {
+        for (bool running = program_ != nullptr; running;) {
+          running = program_->running();
+          std::array<uint8_t, 4096> piece;
+          constexpr size_t kMostKept = 1 << 26;
+          size_t size;
+          while ((size = program_->read(piece)) > 0) {
+            if (printed_.size() < kMostKept)
+              printed_.insert(printed_.end(), piece.begin(), piece.begin() + static_cast<ptrdiff_t>(size));
+            if (running) break;
+          }
+          if (running && size == 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        program_.reset();
+        return false;
+      }
       size_t read(std::span<uint8_t> target) override {
-        const size_t size = std::min(target.size(), printed.size() - read_);
-        std::copy_n(printed.begin() + static_cast<ptrdiff_t>(read_), size, target.begin());
+        const size_t size = std::min(target.size(), printed_.size() - read_);
+        std::copy_n(printed_.begin() + static_cast<ptrdiff_t>(read_), size, target.begin());
         read_ += size;
         return size;
       }
-      std::vector<uint8_t> printed;
 
      private:
+      std::unique_ptr<ChildProcess> program_;
+      std::vector<uint8_t> printed_;
       size_t read_ = 0;
     };
-    const std::unique_ptr<ChildProcess> program = HostSystem::startProgram(request);
-    if (!program) return nullptr;
-    auto ended = std::make_unique<Ended>();
-    for (bool running = true; running;) {
-      running = program->running();
-      std::array<uint8_t, 4096> piece;
-      constexpr size_t kMostKept = 1 << 26;
-      size_t size;
-      while ((size = program->read(piece)) > 0) {
-        if (ended->printed.size() < kMostKept)
-          ended->printed.insert(ended->printed.end(), piece.begin(), piece.begin() + static_cast<ptrdiff_t>(size));
-        if (running) break;
-      }
-      if (running && size == 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return ended;
+    std::unique_ptr<ChildProcess> program = HostSystem::startProgram(request);
+    return program ? std::make_unique<Awaited>(std::move(program)) : nullptr;
   }
   void startScreenSaver() override { logInfo("the screen saver"); }
   std::vector<std::string> windowTitles() override { return {}; }
