@@ -13,7 +13,7 @@ void log(Level level, const std::string& line);
 inline void logInfo(const std::string& line) { log(Level::kInfo, line); }
 inline void logWarning(const std::string& line) { log(Level::kWarning, line); }
 inline void logError(const std::string& line) { log(Level::kError, line); }
-// "not there yet: NAME", once for every name.
+// "there is no NAME", once for every name: an effect or transition whose plug-in is not here.
 void logMissing(const std::string& name);
 
 // Hears every line as long as it lives, from whichever thread writes it, one at a time. What it logs itself goes to

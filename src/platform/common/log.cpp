@@ -44,7 +44,7 @@ void log(Level level, const std::string& line) {
 void logMissing(const std::string& name) {
   Log& state = theLog();
   ScopedHold hold(state.lock);
-  if (state.missing.insert(name).second) logWarning("not there yet: " + name);
+  if (state.missing.insert(name).second) logWarning("there is no " + name);
 }
 
 LogListener::LogListener(Function listen) : listen_(std::move(listen)) {

@@ -5,7 +5,6 @@
 #include <string>
 #include <utility>
 
-#include "platform/log.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
@@ -69,6 +68,9 @@ std::array<CommandHandler, kCommandCount> makeTable() {
 #define ADD_FAMILY(family) add(family());
   COMMAND_FAMILIES(ADD_FAMILY)
 #undef ADD_FAMILY
+  for (int number = 0; number < kCommandCount; ++number) {
+    if (!table[number]) throw std::logic_error("nobody does it: " + std::string(kCommandNames[number]));
+  }
   return table;
 }
 
@@ -76,11 +78,6 @@ const std::array<CommandHandler, kCommandCount> kHandlers = makeTable();
 
 }  // namespace
 
-// A command whose family is not there yet answers 0 and says so in the log.
-int32_t Game::callCommand(int number, const Args& args) {
-  if (CommandHandler handler = kHandlers[number]) return handler(*this, args);
-  logMissing(std::string(kCommandNames[number]));
-  return 0;
-}
+int32_t Game::callCommand(int number, const Args& args) { return kHandlers[number](*this, args); }
 
 }  // namespace vn
