@@ -32,7 +32,6 @@ class ImeContext {
 
   // While no text input window is attached, nothing opens. What was to open follows then. 0; 1: there is none.
   void Attach(bool on);
-  bool attached() const { return attached_; }
   int SetOpen(bool open);
   bool IsOpen() const { return open_; }
   // The window library does not tell the mode: one that is on writes full-width kana.

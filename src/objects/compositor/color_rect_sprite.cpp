@@ -73,15 +73,6 @@ Rect ColorRectSprite::ComputeDestRect() const {
                   display_.height ? display_.height : size_.height);
 }
 
-bool ColorRectSprite::InvalidateImageRect(Rect& rect) {
-  if (!list()) return false;
-  rect = rect.intersected(destRect_.moved(-int64_t{x_}, -int64_t{y_}));
-  if (rect.empty()) return false;
-  rect = rect.moved(x_, y_);
-  list()->Invalidate(rect);
-  return true;
-}
-
 bool ColorRectSprite::HitTest(int32_t x, int32_t y, bool) const {
   return HasContent() && destRect_.contains(Point{x, y});
 }

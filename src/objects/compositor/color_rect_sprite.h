@@ -26,7 +26,6 @@ class ColorRectSprite : public DrawNode {
   int32_t Height() const override { return size_.height; }
   int SetBlendMethod(uint8_t mode) override;                 // a Mode
   bool SetZoomSize(int32_t width, int32_t height) override;  // a side of 0: the rectangle's own
-  bool InvalidateImageRect(Rect& rect) override;
   bool HitTest(int32_t x, int32_t y, bool pixelTest) const override;
   int Draw(DibSurface* target, Rect* drawn) override;  // 2: the mode draws nothing; 3: not a surface of 32 bits
   void DrawClipped(DibSurface& target, const Rect& clip) override;

@@ -46,6 +46,16 @@ bool DrawNode::SetSizeAndPosition(int32_t width, int32_t height, int32_t x, int3
   return SetPosition(x, y) || sized;
 }
 
+// One pixel of the picture is one of the screen; sprites know better.
+bool DrawNode::InvalidateImageRect(Rect& rect) {
+  if (!list()) return false;
+  rect = rect.intersected(destRect_.moved(-int64_t{x_}, -int64_t{y_}));
+  if (rect.empty()) return false;
+  rect = rect.moved(x_, y_);
+  list()->Invalidate(rect);
+  return true;
+}
+
 bool DrawNode::Intersects(const DrawNode* other) const {
   return other && HasContent() && !destRect_.intersected(other->destRect_).empty();
 }

@@ -54,7 +54,7 @@ class DrawNode : public Watched {
 
   // Lets the place that shows `rect`, a part of the node's picture, be drawn anew. False when none does; `rect` may be
   // rewritten.
-  virtual bool InvalidateImageRect(Rect& rect) = 0;
+  virtual bool InvalidateImageRect(Rect& rect);
   virtual bool HitTest(int32_t x, int32_t y, bool pixelTest) const = 0;
   bool Intersects(const DrawNode* other) const;
 

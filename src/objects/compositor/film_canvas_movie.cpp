@@ -68,15 +68,6 @@ Rect FilmCanvasMovie::ComputeDestRect() const {
   return Rect::at(x_, y_, size.width, size.height);
 }
 
-bool FilmCanvasMovie::InvalidateImageRect(Rect& rect) {
-  if (!list()) return false;
-  rect = rect.intersected(destRect_.moved(-int64_t{x_}, -int64_t{y_}));
-  if (rect.empty()) return false;
-  rect = rect.moved(x_, y_);
-  list()->Invalidate(rect);
-  return true;
-}
-
 bool FilmCanvasMovie::HitTest(int32_t x, int32_t y, bool) const { return control_ && destRect_.contains(Point{x, y}); }
 
 // --- Drawing.

@@ -26,7 +26,6 @@ class FilmCanvasMovie : public DrawNode, public FilmMovie {
   int32_t Height() const override { return GetVideoSize().height; }
   int SetBlendMethod(uint8_t method) override;
   bool SetZoomSize(int32_t width, int32_t height) override;  // a side of 0 or less: the movie's
-  bool InvalidateImageRect(Rect& rect) override;
   bool HitTest(int32_t x, int32_t y, bool pixelTest) const override;
   int Draw(DibSurface* target, Rect* drawn) override;  // 3: nothing was drawn
   void DrawClipped(DibSurface& target, const Rect& clip) override;
