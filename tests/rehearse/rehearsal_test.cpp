@@ -176,6 +176,34 @@ TEST_F(RehearsalTest, GoesOnFromAnEarlierOne) {
   EXPECT_GT(std::stoull(text("second/calendar.txt")), std::stoull(text("first/calendar.txt")));
 }
 
+// Only what that run wrote comes from there: the game may have changed since.
+TEST_F(RehearsalTest, PlaysTheGameAsItIsNow) {
+  home.make("game/old.txt", "old");
+  const auto write = [](Platform& platform, const auto& arguments) {
+    const auto put = [&](const std::string& name, uint8_t byte) {
+      replaceFile(platform.disk(), arguments.at(1) + name, {&byte, 1});
+    };
+    put("/set.cfg", '1');
+    platform.disk().makeFolder(arguments.at(1) + "/SAVE");
+    put("/SAVE/1.sav", '1');
+    return 0;
+  };
+  const auto rest = [](Platform&, const auto&) { return 0; };
+  home.make("game/set.cfg", "0");
+  rehearse("first", "", write);
+  rehearse("second", "", rest, "first");
+  home.make("game/set.cfg", "2");
+  home.make("game/old.txt", "new");
+  home.make("game/more.txt", "more");
+  std::filesystem::remove_all(home.path() + "/game/data");
+  rehearse("third", "", rest, "second");
+  EXPECT_EQ(text("third/game/set.cfg") + text("third/game/SAVE/1.sav"), "11");
+  EXPECT_EQ(text("third/game/old.txt") + text("third/game/more.txt"), "newmore");
+  std::filesystem::remove(home.path() + "/game/old.txt");
+  rehearse("fourth", "", rest, "third");
+  EXPECT_FALSE(std::filesystem::exists(home.path() + "/fourth/game/old.txt"));
+}
+
 TEST_F(RehearsalTest, EndsWhatDoesNotEnd) {
   const struct {
     const char* name;

@@ -9,7 +9,8 @@ constexpr char kUsage[] =
     R"(usage: rehearse GAME CUES OUT [EARLIER]
 
 Plays the game in the folder GAME without a screen and keeps pictures, sound.wav, events.txt and the files that the
-game wrote in the new folder OUT. With EARLIER, the OUT of another rehearsal, it goes on from there.
+game wrote in the new folder OUT. With EARLIER, the OUT of another rehearsal, it has the saves and settings that were
+written there, and the calendar goes on.
 
 CUES is a text in UTF-8 with one cue a line. Each begins with its time in milliseconds after the first frame:
   1000 picture title.png    keeps the picture as it is shown (PNG, or a 24-bit bitmap by its name)

@@ -60,8 +60,10 @@ std::string textOf(const std::string& path) {
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Copies a folder. The times of files are kept or, when `moment` is given, all the same: those of a game may be the
-// moment when it was fetched.
+// All files of a game are this old in rehearsals, whenever they were fetched: older than whatever a rehearsal writes.
+constexpr FileTime kGameWritten{VirtualTime::kFirstMoment.ticks - 1};
+
+// Copies a folder, with the times of its files unless `moment` is given.
 void copyFolder(const fs::path& from, const fs::path& to, const FileTime* moment) {
   fs::copy(from, to, fs::copy_options::recursive);
   const auto disk = makeHostDisk();
@@ -74,6 +76,26 @@ void copyFolder(const fs::path& from, const fs::path& to, const FileTime* moment
   for (const auto& entry : fs::recursive_directory_iterator(to)) finish(entry.path());
 }
 
+// What a rehearsal has written into its copy of a game goes over the game as it is now.
+void copyWritten(const fs::path& from, const fs::path& to) {
+  const auto disk = makeHostDisk();
+  std::vector<std::pair<std::string, FileTime>> times;
+  const auto keepTime = [&](const fs::path& path, const fs::path& copy) {
+    const std::optional<FileFacts> facts = disk->facts(path.string());
+    const bool written = facts && facts->written > kGameWritten;
+    if (written) times.emplace_back(copy.string(), facts->written);
+    return written;
+  };
+  keepTime(from, to);
+  for (const auto& entry : fs::recursive_directory_iterator(from)) {
+    const fs::path copy = to / entry.path().lexically_relative(from);
+    if (!keepTime(entry.path(), copy)) continue;
+    fs::create_directories(entry.is_directory() ? copy : copy.parent_path());
+    if (!entry.is_directory()) fs::copy_file(entry.path(), copy, fs::copy_options::overwrite_existing);
+  }
+  for (const auto& [path, time] : times) disk->setWritten(path, time);  // copying has changed those of folders
+}
+
 // Reads the cues and fills the new folder; otherwise answers why not.
 std::string prepare(const Rehearsal& rehearsal, const std::string& out, Cues& cues, FileTime& start) {
   std::string error;
@@ -84,15 +106,17 @@ std::string prepare(const Rehearsal& rehearsal, const std::string& out, Cues& cu
   const auto inside = fs::weakly_canonical(out).lexically_relative(fs::canonical(rehearsal.game));
   if (!inside.empty() && *inside.begin() != "..") return "OUT lies inside the game's folder";
 
-  if (rehearsal.earlier.empty()) {
-    fs::create_directories(out + "/home");
-    copyFolder(rehearsal.game, out + "/game", &start);
-    return {};
-  }
-  if (!(std::ifstream(rehearsal.earlier + "/calendar.txt") >> start.ticks))
-    return rehearsal.earlier + " is not the result of a rehearsal";
+  const std::string& earlier = rehearsal.earlier;
+  if (!earlier.empty() && !(std::ifstream(earlier + "/calendar.txt") >> start.ticks))
+    return earlier + " is not the result of a rehearsal";
   fs::create_directories(out);
-  for (const char* folder : {"/game", "/home"}) copyFolder(rehearsal.earlier + folder, out + folder, nullptr);
+  copyFolder(rehearsal.game, out + "/game", &kGameWritten);
+  if (earlier.empty()) {
+    fs::create_directories(out + "/home");
+  } else {
+    copyWritten(earlier + "/game", out + "/game");
+    copyFolder(earlier + "/home", out + "/home", nullptr);
+  }
   return {};
 }
 

@@ -15,7 +15,7 @@ struct Rehearsal {
   std::string game;                   // host folder; it stays untouched
   std::string cues;                   // file of cues (cues.cpp lists them)
   std::string out;                    // folder to make: game/, home/, pictures, sound.wav, events.txt, calendar.txt
-  std::string earlier;                // `out` of a rehearsal whose files and calendar this one goes on with, or empty
+  std::string earlier;                // `out` of a rehearsal whose saves, settings and calendar this one has; or empty
   std::chrono::seconds patience{60};  // of real time without a frame
 };
 
