@@ -100,7 +100,8 @@ TEST_F(SpriteMotions, AChangeBeginsAsTheOldAndEndsAsTheNewSprite) {
     Size from, to;
     int32_t mode, zooms;
     const char* text;
-    bool covers;  // the first frame looks like the old sprite, the last one like the new
+    bool covers;         // the first frame looks like the old sprite, the last one like the new
+    int32_t beside = 0;  // of its usual place, where the new picture is at home
   } cases[] = {{"switch", small, large, 0, 0, "1000 l", false},
                {"grow", small, large, 0, 1, "1000 l", true},
                {"shrink", large, small, 0, 1, "1000 l", true},
@@ -110,10 +111,14 @@ TEST_F(SpriteMotions, AChangeBeginsAsTheOldAndEndsAsTheNewSprite) {
                {"fade and grow", small, large, 2, 1, "1000 l", true},
                {"fade and shrink", large, small, 2, 1, "1000 l", true},
                {"fade and zoom", small, small, 2, 0, "1000 lZ2", true},
-               {"move, zoom and grow", small, large, 1, 1, "1000 lZ1.5", true}};
+               {"move, zoom and grow", small, large, 1, 1, "1000 lZ1.5", true},
+               {"grow beside", small, large, 0, 1, "1000 >", true, 12},
+               {"move and shrink beside", large, small, 1, 1, "1000 >", true, -12},
+               {"fade and shrink beside", large, small, 2, 1, "1000 <R0.1", true, 12}};
   for (const auto& each : cases) {
     DibSurface oldImage, newImage;
     const auto old = person(oldImage, each.from, 0xFF0000), own = person(newImage, each.to, 0x00FF00);
+    newImage.SetOffsetX(newImage.GetOffsetX() + each.beside);
     old->MoveBy(50, 0);
     const Rect before = old->GetDestRect();
     ASSERT_TRUE(begin("sp_change", {own.get(), old.get(), each.text, each.mode, 90, each.zooms, 1000, 0})) << each.what;
@@ -125,8 +130,9 @@ TEST_F(SpriteMotions, AChangeBeginsAsTheOldAndEndsAsTheNewSprite) {
     tick(1);
     EXPECT_TRUE(tasks.empty()) << each.what;
     EXPECT_FALSE(old->IsVisible());
-    EXPECT_EQ(pixel(seen().left + 3, 140), 0x00FF00u) << each.what;
-    if (each.covers) expectNear(last, seen(), each.what);
+    const Rect now = seen();
+    EXPECT_EQ(pixel((now.left + now.right) / 2, (now.top + now.bottom) / 2), 0x00FF00u) << each.what;
+    if (each.covers) expectNear(last, now, each.what);
   }
 }
 

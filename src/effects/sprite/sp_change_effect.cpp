@@ -30,7 +30,13 @@ struct SpChangeEffect::Pictures {
   DibSurface &oldImage, &newImage;
   Size screen;
 
-  Point anchorOn(const DibSurface& image) const { return Point{screen.width / 2, screen.height} - homeOf(image); }
+  // The point about which the old picture is zoomed and turned, or else the middle of the screen's lower edge, as it
+  // lies on another picture that stands at home with it.
+  Point anchorOn(const DibSurface& image) const {
+    const Point at =
+        oldSprite.rotated() ? homeOf(oldImage) + oldSprite.anchor() : Point{screen.width / 2, screen.height};
+    return at - homeOf(image);
+  }
 };
 
 SpChangeEffect::SpChangeEffect(const EffectServices& services, std::shared_ptr<const SpriteDepths> depths) {
@@ -64,7 +70,7 @@ int SpChangeEffect::Start(StageCanvas*, const Args& args) {
   if (path.Parse(args.text(2), walk_.sprite.get(), nullptr) != 0) return 3;
   anchor_ = path.endAnchor - end_;
   alignEnds(given);
-  walk_.SetAnchor(path.startAnchor);
+  if (zooms_) walk_.SetAnchor(path.startAnchor);
   walk_.Prepare();
   walk_.way.Begin(args.word(6));
   drawsWhileIdle_ = args.flag(7);
@@ -72,21 +78,22 @@ int SpChangeEffect::Start(StageCanvas*, const Args& args) {
   return 0;
 }
 
-// The sprite that moves begins where the old one is, and looks like it: `cover` is the picture of it that must cover
-// the old one.
+// The sprite that moves takes the old one's place and look. Where its size must still come near, it is led from where
+// `cover`, the picture of it that must cover the old one, does so.
 void SpChangeEffect::followOld(const Pictures& given, const DibSurface& cover) {
   Sprite& own = *walk_.sprite;
-  const DibSurface& image = *own.image();
   const Sprite& old = given.oldSprite;
   const Point oldPlace{old.GetX(), old.GetY()}, oldHome = homeOf(given.oldImage);
-  Point at = oldPlace + homeOf(image) - oldHome;
-  if (zooms_) {
-    const Point corner =
-        old.rotated() ? oldHome + Point{old.GetDestRect().left, old.GetDestRect().top} - oldPlace : oldHome;
-    at = at + corner - cornerAt(cover, old.angle(), old.scale() * ratio_, given.anchorOn(cover));
-  }
+  const Point at = oldPlace + homeOf(*own.image()) - oldHome;
   own.SetPosition(at.x, at.y);
-  if (old.rotated()) own.SetRotation(old.angle(), old.scale());
+  if (old.rotated()) {
+    walk_.SetAnchor(given.anchorOn(*own.image()));
+    own.SetRotation(old.angle(), old.scale());
+  }
+  if (!zooms_ || mode_ == kFadeBack) return;
+  const Point corner =
+      old.rotated() ? oldHome + Point{old.GetDestRect().left, old.GetDestRect().top} - oldPlace : oldHome;
+  lead_ = corner - cornerAt(cover, old.angle(), old.scale() * ratio_, given.anchorOn(cover));
 }
 
 // One picture for both, on which the old one fades into the new one.
@@ -139,9 +146,7 @@ int SpChangeEffect::compose(const Pictures& given, uint32_t priority) {
   if (made->fade.Begin(size, part(*first), part(*second)) != 0) return 4;
   made->fade.surface.SetOffsetX(corner.x);
   made->fade.surface.SetOffsetY(corner.y);
-  const Sprite& old = given.oldSprite;
-  const Point at = Point{old.GetX(), old.GetY()} + corner - homeOf(given.oldImage);
-  made->sprite.SetImage(&made->fade.surface, nullptr, at.x, at.y);
+  made->sprite.SetImage(&made->fade.surface, nullptr, 0, 0);
   made->sprite.SetDrawMode(1);
   made->sprite.SetVisible(false);
   if (mode_ == kFadeBack) made->fade.Show(255);
@@ -149,13 +154,8 @@ int SpChangeEffect::compose(const Pictures& given, uint32_t priority) {
   composite_ = std::move(made);
   walk_.sprite = &composite_->sprite;
   end_ = homeOf(given.newImage) - corner;
-  if (mode_ == kFadeBack) {
-    drift_ = homeOf(*second) - corner;
-    if (old.rotated()) composite_->sprite.SetRotation(old.angle(), old.scale());
-  } else if (zooms_ || old.rotated()) {
-    zooms_ = true;
-    followOld(given, *first);
-  }
+  zooms_ = zooms_ || given.oldSprite.rotated();
+  followOld(given, *first);
   return 0;
 }
 
@@ -165,14 +165,12 @@ void SpChangeEffect::alignEnds(const Pictures& given) {
   const PathKey* end = path.lastPoint();
   const double zoom = end ? end->zoom : 1;
   const int32_t angle = end ? stepsOfTurns(end->angle) : 0;
-  const bool changes = zooms_ || zoom != 1 || (angle & 511) != 0;
-  if (mode_ == kFade) {
-    zooms_ = changes;
-  } else if (changes && (mode_ == kFadeBack || (mode_ == kSwitchLast && zooms_))) {
-    drift_ = drift_ + cornerAt(given.newImage, angle, zoom, anchor_) -
-             cornerAt(given.oldImage, angle, ratio_ * zoom, path.endAnchor);
-    zooms_ = true;
-  }
+  if (mode_ == kFade) zooms_ = zooms_ || zoom != 1 || (angle & 511) != 0;
+  if (!zooms_ || (mode_ != kSwitchLast && mode_ != kFadeBack)) return;
+  // The picture that the new one follows, and the point on it about which it is turned.
+  const DibSurface& last = mode_ == kFadeBack ? composite_->scaled : given.oldImage;
+  const Point anchor = path.endAnchor + homeOf(*walk_.sprite->image()) - homeOf(last);
+  drift_ = cornerAt(given.newImage, angle, zoom, anchor_) - cornerAt(last, angle, ratio_ * zoom, anchor);
 }
 
 void SpChangeEffect::begin() {
@@ -221,9 +219,7 @@ void SpChangeEffect::show(const PathWalk::Place& place, uint32_t elapsed) {
     Rect whole = composite_->fade.surface.GetFullRect();
     own.InvalidateImageRect(whole);
   }
-  if (drift_ != Point{}) {
-    own.MoveBy(truncated(drift_.x * part), truncated(drift_.y * part));
-  }
+  own.MoveBy(truncated(lead_.x * (1 - part) + drift_.x * part), truncated(lead_.y * (1 - part) + drift_.y * part));
 }
 
 void SpChangeEffect::Finish() {

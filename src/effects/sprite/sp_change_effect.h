@@ -46,9 +46,10 @@ class SpChangeEffect : public LayerEffect {
   std::unique_ptr<Composite> composite_;  // null: the pictures don't fade
   Mode mode_ = kSwitchFirst;
   bool zooms_ = false;
-  double ratio_ = 1;   // of the widths, between which the zoom changes
-  Point anchor_;       // of the new picture, about which it is turned at the end
-  Point drift_, end_;  // moved on the way, and at the end
+  double ratio_ = 1;  // of the widths, between which the zoom changes
+  Point anchor_;      // of the new picture, about which it is turned at the end
+  // By how much the sprite that moves stands beside its way at the beginning and at the end, and the new one then.
+  Point lead_, drift_, end_;
   uint32_t start_ = 0;
   bool started_ = false;
 };

@@ -25,7 +25,6 @@ int SpPanimeEffect::Start(StageCanvas*, const Args& args) {
   path.defaultDuration = duration;
   if (path.Parse(args.text(1), sprite, nullptr) != 0) return 2;
   walk_.sprite = sprite;
-  walk_.SetAnchor(path.startAnchor);
   walk_.Prepare();
   walk_.way.loops = args.flag(3);
   walk_.way.Begin(duration);
@@ -60,10 +59,10 @@ int32_t SpPanimeEffect::tellEnd(const Args& outs, const SpriteWalk& walk, Point 
   if (end) {
     outs.out(0).set(clampTo32(int64_t{end->x} + moved.x));
     outs.out(1).set(clampTo32(int64_t{end->y} + moved.y));
-    outs.out(3).set(path.depth);
     outs.out(4).set(asFloat(end->zoom));
     outs.out(5).set(asFloat(end->angle));
   }
+  outs.out(3).set(path.depth);
   outs.out(6).set(path.endAnchor.x);
   outs.out(7).set(path.endAnchor.y);
   outs.out(8).set(asFloat(walk.transforms));

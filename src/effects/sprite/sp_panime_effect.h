@@ -20,8 +20,9 @@ class SpPanimeEffect : public LayerEffect {
   bool Update(uint32_t now) override;
   void Finish() override { walk_.ShowEnd(); }
   int32_t Control(const Args& args) override;  // 0: ends with the round. 0; others 1
-  // Where the sprite ends: x, y, opacity (-1: it comes to no point), depth (a SplinePath::Depth), zoom and angle in
-  // turns as floats, the anchor, and as a float whether the way zooms or turns. 0; 1 no way.
+  // Where the sprite ends: x, y, opacity (-1: it comes to no point, and keeps its place and look), depth (a
+  // SplinePath::Depth), zoom and angle in turns as floats, the anchor, and as a float whether the way zooms or turns.
+  // 0; 1 no way.
   int32_t Query(const Args& outs) override { return tellEnd(outs, walk_, {}); }
 
   // 0 and the two depths for the next motions; or another number, a sprite and a text whose end is shown, and then as

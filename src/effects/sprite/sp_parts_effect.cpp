@@ -153,6 +153,7 @@ int SpPartsEffect::setUp(Part& part, PartDescription& description, uint32_t prio
     path.zooms = description.zooms;
     path.turns = description.turns;
     path.largestZoom = description.largestZoom;
+    path.startAnchor = description.anchor;
     path.SetKeys(std::move(description.keys), description.curved);
     walk.Prepare();
     walk.way.random = &services_.random;

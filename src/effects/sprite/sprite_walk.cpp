@@ -16,6 +16,7 @@ void SpriteWalk::Prepare() {
   const SplinePath& path = way.path;
   transforms = path.zooms || path.turns;
   if (!transforms) return;
+  SetAnchor(path.startAnchor);
   if (path.turns) {
     sprite->ResetTransform(path.largestZoom);
   } else {
@@ -38,7 +39,7 @@ std::optional<PathWalk::Place> SpriteWalk::Advance(uint32_t now) {
   return way.Advance(now, [&](const PathKey& key) {
     if (key.kind == PathKey::kToFront) bringTo(SplinePath::kFront);
     if (key.kind == PathKey::kToBack) bringTo(SplinePath::kBack);
-    if (key.kind == PathKey::kAnchor) SetAnchor({key.x, key.y});
+    if (key.kind == PathKey::kAnchor && key.opacity != 0) SetAnchor({key.x, key.y});
   });
 }
 
@@ -54,12 +55,12 @@ void SpriteWalk::Show(const PathWalk::Place& place) {
 
 void SpriteWalk::ShowEnd(Point moved) {
   const PathKey* end = way.path.lastPoint();
-  if (!sprite || !end) return;
   bringTo(way.path.depth);
+  if (!sprite || !end) return;
   sprite->SetPosition(clampTo32(int64_t{end->x} + moved.x), clampTo32(int64_t{end->y} + moved.y));
   sprite->SetOpacity(end->opacity);
-  if (transforms || sprite->rotated()) SetAnchor(way.path.endAnchor);
   if (!transforms) return;
+  SetAnchor(way.path.endAnchor);
   sprite->SetRotation(stepsOfTurns(end->angle), end->zoom);
 }
 

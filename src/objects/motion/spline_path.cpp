@@ -15,8 +15,9 @@ constexpr double kStepsPerTurn = 512;
 struct Target {
   bool layer = false;
   Size screen, object;
-  Point home;  // where a sprite's picture wants to stand
-  Point anchor;
+  Point home;       // where a sprite's picture wants to stand
+  Point anchor;     // from which a text moves its own
+  Point ownAnchor;  // about which the object is turned until a text names another one
   PathKey found;
 };
 
@@ -37,6 +38,7 @@ int takeNode(const DrawNode& node, Target& target) {
   }
   target.anchor = {clampTo32(int64_t{target.screen.width >> 1} - target.home.x),
                    clampTo32(int64_t{target.screen.height} - target.home.y)};
+  target.ownAnchor = sprite && sprite->rotated() ? sprite->anchor() : target.anchor;
   target.found.opacity = node.GetOpacity();
   target.found.x = node.GetX();
   target.found.y = node.GetY();
@@ -51,7 +53,7 @@ int takeLayer(const DrawStage& layer, Target& target) {
   target.layer = true;
   target.screen = {layer.target()->GetWidth(), layer.target()->GetHeight()};
   target.object = {image->GetWidth(), image->GetHeight()};
-  target.anchor = {target.object.width >> 1, target.object.height >> 1};
+  target.anchor = target.ownAnchor = {target.object.width >> 1, target.object.height >> 1};
   target.found.x = layer.backgroundOffset().x;
   target.found.y = layer.backgroundOffset().y;
   return 0;
@@ -66,13 +68,13 @@ int takeTarget(const DrawNode* node, const DrawStage* layer, Target& target) {
 class MotionText {
  public:
   MotionText(std::string_view text, const Target& target)
-      : now(target.found), anchor(target.anchor), usedAnchor(target.anchor), text_(text), target_(target) {}
+      : now(target.found), usedAnchor(target.ownAnchor), text_(text), target_(target), anchor_(target.anchor) {}
 
   int Read(uint32_t duration);  // 0; 4, 6 as SplinePath::Parse
 
   std::vector<PathKey> keys;
   PathKey now;  // how the object is at this place of the text
-  Point anchor, usedAnchor;
+  Point usedAnchor;
   SplinePath::Depth depth = SplinePath::kKeep;
   bool zooms = false, turns = false, curved = false;
   double largestZoom = 0;
@@ -111,9 +113,22 @@ class MotionText {
     key.x = x;
     key.y = y;
   }
+  int addAnchor() {
+    add(PathKey::kAnchor, anchor_.x, anchor_.y);
+    keys.back().opacity = 0;
+    anchorKey_ = keys.size();
+    return 0;
+  }
+  void useAnchor() {
+    if (anchorKey_ == 0) return;
+    keys[anchorKey_ - 1].opacity = 255;
+    usedAnchor = anchor_;
+  }
 
   std::string_view text_;
   const Target& target_;
+  Point anchor_;
+  size_t anchorKey_ = 0;  // the last one, counted from 1
   int32_t step_ = 25, swingStep_ = 50;
   uint32_t duration_ = 0;
 };
@@ -222,12 +237,12 @@ bool MotionText::readModifier() {
       now.zoom = realOr(1);
       largestZoom = std::max(largestZoom, now.zoom);
       zooms = true;
-      usedAnchor = anchor;
+      useAnchor();
       break;
     case 'R':
       now.angle = realOr(0);
       turns = true;
-      usedAnchor = anchor;
+      useAnchor();
       break;
     case 'O':
       now.opacity = static_cast<uint8_t>(intOr(255));
@@ -305,16 +320,14 @@ int MotionText::readElement() {
       add(PathKey::kCurved);
       return 0;
     case 'o':
-      if (readInt(value)) move(anchor.x, 1, value);
-      if (take(',') && readInt(value)) move(anchor.y, 1, value);
-      add(PathKey::kAnchor, anchor.x, anchor.y);
-      return 0;
+      if (readInt(value)) move(anchor_.x, 1, value);
+      if (take(',') && readInt(value)) move(anchor_.y, 1, value);
+      return addAnchor();
     case 'z':
-      anchor.x = intOr(target_.object.width / 2);
-      anchor.y = target_.object.height / 2;
-      if (take(',')) readInt(anchor.y);
-      add(PathKey::kAnchor, anchor.x, anchor.y);
-      return 0;
+      anchor_.x = intOr(target_.object.width / 2);
+      anchor_.y = target_.object.height / 2;
+      if (take(',')) readInt(anchor_.y);
+      return addAnchor();
     case 't': {
       int32_t last;
       if (!readInt(value)) return 6;
@@ -362,7 +375,7 @@ int SplinePath::Parse(std::string_view text, const DrawNode* node, const DrawSta
   if (read.keys.empty()) return 5;
   keys_ = std::move(read.keys);
   keys_.insert(keys_.begin(), target.found);
-  startAnchor = target.anchor;
+  startAnchor = target.ownAnchor;
   endAnchor = read.usedAnchor;
   depth = read.depth;
   zooms = read.zooms;

@@ -30,7 +30,7 @@ struct PathKey {
     kStraight = 7,
     kStep = 8,  // only of use while the text is read, as the next one
     kSwingStep = 9,
-    kAnchor = 10  // x, y
+    kAnchor = 10  // x, y; without opacity when nothing is zoomed or turned about it
   };
   Kind kind = kPoint;
   uint8_t opacity = 255;
@@ -60,6 +60,8 @@ class SplinePath {
   // Between a point and the one that follows it, in a loop also the first behind the last.
   Point At(const PathKey& from, const PathKey& to, double part, bool curved) const;
 
+  // About which the object is zoomed and turned: as it is already, else the middle of the screen's lower edge, until
+  // the text names another point.
   Point startAnchor, endAnchor;
   Depth depth = kKeep;  // where the object ends
   bool zooms = false, turns = false;

@@ -121,6 +121,7 @@ class SceneEffects {
   struct SpriteEnd;
   void shareDepths(int group);
   void recordEnd(SpriteId id, const SpriteEnd& end, bool immediate);
+  static void recordLook(SceneLayers::SpriteSlot slot);
   void recordEndOf(SpriteId id);  // of the effect that has begun
   std::shared_ptr<SpriteEntry> takeOut(SceneLayers::SpriteSlot slot);
   int wait(EffectSlot& slot, bool skippable);

@@ -51,7 +51,7 @@ struct SpriteEntry {
   SpriteEntry& operator=(SpriteEntry&&) noexcept;
 };
 
-class SceneLayers {
+class SceneLayers : public Watched {
  public:
   explicit SceneLayers(NvsScene& scene) : scene_(scene) {}
 
@@ -85,6 +85,7 @@ class SceneLayers {
   int MoveSprite(SpriteId id, int32_t dx, int32_t dy);
   int SpriteToLowestDepth(SpriteId id, bool immediate) { return toEnd(id, SpriteDepth::kLowest, immediate); }
   int SpriteToHighestDepth(SpriteId id, bool immediate) { return toEnd(id, SpriteDepth::kHighest, immediate); }
+  void ShowDepth(const Sprite& sprite);      // by its record
   void ClearLayerPage(int page, int group);  // group -1: all
 
   // --- Pages.

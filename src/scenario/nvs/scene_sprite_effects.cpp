@@ -26,6 +26,8 @@ int sizeClass(std::string_view imageName) {
 }
 constexpr int kLargest = 4;
 
+int32_t asFloat(double value) { return std::bit_cast<int32_t>(static_cast<float>(value)); }
+
 // Pictures may say where the parts of a set lie on them: blocks of a kind, their length (with itself), and records of
 // the set's number and a place.
 Point placeOfParts(const DibSurface& image, int32_t number) {
@@ -42,13 +44,14 @@ Point placeOfParts(const DibSurface& image, int32_t number) {
   return {};
 }
 
-// Zoomed and turned about the middle of the screen's lower edge, as "sp_change" leaves the new one.
+// Zoomed and turned as the one before, about the same point of the screen.
 void stayTurned(const Sprite& before, Sprite& now) {
   constexpr int32_t kAsGiven = 5;
-  const DrawStage* stage = now.list() ? now.list()->stage() : nullptr;
-  if (!before.rotated() || !stage || !stage->target() || !now.image()) return;
-  now.SetAnchor(kAsGiven, stage->target()->GetWidth() / 2 - now.image()->GetOffsetX(),
-                stage->target()->GetHeight() - now.image()->GetOffsetY());
+  if (!before.rotated() || !before.image() || !now.image()) return;
+  const DibSurface &old = *before.image(), &own = *now.image();
+  const Point anchor = before.anchor();
+  now.SetAnchor(kAsGiven, clampTo32(int64_t{anchor.x} + old.GetOffsetX() - own.GetOffsetX()),
+                clampTo32(int64_t{anchor.y} + old.GetOffsetY() - own.GetOffsetY()));
   now.SetRotation(before.angle(), before.scale());
 }
 
@@ -68,17 +71,26 @@ struct SceneEffects::SpriteEnd {
 void SceneEffects::recordEnd(SpriteId id, const SpriteEnd& end, bool immediate) {
   constexpr int kStepsPerTurn = 512;
   SpriteRecord& own = *scene_.layers.sprite(id).record;
-  if (end.opacity >= 0) {
+  if (end.opacity >= 0) {  // else it stays as it is
     own.x = clampTo32(int64_t{own.offsetX} + end.x);
     own.y = clampTo32(int64_t{own.offsetY} + end.y);
     own.animationFrame = end.opacity;
+    const auto scale = std::bit_cast<float>(end.scale), angle = std::bit_cast<float>(end.angle);
+    const bool plain = scale == 1 && angle == 0;
+    const int32_t values[] = {end.scale, static_cast<int32_t>(angle * kStepsPerTurn), end.homeX, end.homeY};
+    for (int i = 0; i < 4; ++i) own.animationValues[i] = plain ? 0 : values[i];
   }
-  const auto scale = std::bit_cast<float>(end.scale), angle = std::bit_cast<float>(end.angle);
-  const bool plain = scale == 1 && angle == 0;
-  const int32_t values[] = {end.scale, static_cast<int32_t>(angle * kStepsPerTurn), end.homeX, end.homeY};
-  for (int i = 0; i < 4; ++i) own.animationValues[i] = plain ? 0 : values[i];
   if (end.depth == 1) scene_.layers.SpriteToLowestDepth(id, immediate);
   if (end.depth == 2) scene_.layers.SpriteToHighestDepth(id, immediate);
+}
+
+// As the sprite is now.
+void SceneEffects::recordLook(SceneLayers::SpriteSlot slot) {
+  const Sprite& sprite = *slot.entry->sprite;
+  slot.record->animationFrame = sprite.GetOpacity();
+  if (!sprite.rotated()) return;
+  const int32_t values[] = {asFloat(sprite.scale()), sprite.angle(), sprite.anchor().x, sprite.anchor().y};
+  std::copy(std::begin(values), std::end(values), slot.record->animationValues);
 }
 
 // Motions may bring their sprite to the front or the back of its group.
@@ -131,9 +143,10 @@ int SceneEffects::StartSpChange(SpriteId id, std::string_view name, std::string_
   const int32_t character = own.characterIndex, size = sizeClass(own.imageName.view());
   const std::shared_ptr<SpriteEntry> old = takeOut(slot);
   if (scene_.layers.SetSpriteImage(id, name, depth) > 0) return 4;
+  stayTurned(*old->sprite, *slot.entry->sprite);
+  if (mode == kAtTheEnd) slot.entry->sprite->SetOpacity(old->sprite->GetOpacity());
+  recordLook(slot);
   if (!runs()) {
-    stayTurned(*old->sprite, *slot.entry->sprite);
-    if (mode == kAtTheEnd) slot.entry->sprite->SetOpacity(old->sprite->GetOpacity());
     const int code = ApplySpPanimeNow(id, motion);
     return code ? code + 5 : 0;
   }
@@ -157,9 +170,13 @@ int SceneEffects::StartSpChange(SpriteId id, std::string_view name, std::string_
 
 void SceneEffects::recordEndOf(SpriteId id) {
   SpriteEnd end;
-  if (scene_.layers.sprite(id).entry->effect->Query(Args(scene_.game.world, end.outs())) == 0) {
-    recordEnd(id, end, false);
-  }
+  const SceneLayers::SpriteSlot slot = scene_.layers.sprite(id);
+  if (slot.entry->effect->Query(Args(scene_.game.world, end.outs())) == 0) recordEnd(id, end, false);
+  // On its way others may have come to the front or the back behind it.
+  const auto order = [layers = Weak(&scene_.layers), sprite = Weak(slot.entry->sprite.get())](const void*) {
+    if (layers && sprite) layers->ShowDepth(*sprite);
+  };
+  slot.entry->effect->Keep(std::shared_ptr<const void>(this, order));
 }
 
 int SceneEffects::StartSpPanime(SpriteId id, std::string_view motion, uint32_t duration, bool loop) {

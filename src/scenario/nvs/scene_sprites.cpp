@@ -200,8 +200,11 @@ int SceneLayers::MoveSprite(SpriteId id, int32_t dx, int32_t dy) {
 
 namespace {
 
-void setPriority(const SpriteEntry& entry, int32_t depth) {
-  if (entry.sprite && entry.sprite->list()) entry.sprite->list()->SetPriority(entry.sprite.get(), depth, false);
+void setPriority(const SpriteEntry& entry, int32_t depth, bool behindEqual = false) {
+  DrawList* list = entry.sprite ? entry.sprite->list() : nullptr;
+  if (!list) return;
+  behindEqual ? list->SetPriorityAfterEqual(entry.sprite.get(), depth, false)
+              : list->SetPriority(entry.sprite.get(), depth, false);
 }
 
 }  // namespace
@@ -217,9 +220,18 @@ void SceneLayers::moveInGroup(SpriteId id, SpriteDepth depth) {
     int32_t& own = other.record->depth;
     if (lowest ? own >= old : own <= old) continue;
     own += lowest ? kDepthStep : -kDepthStep;
-    setPriority(*other.entry, own);
+    setPriority(*other.entry, own, !lowest);  // the sprite may still be on its way
   }
   moved.record->depth = lowest ? range.lowest : range.highest;
+}
+
+void SceneLayers::ShowDepth(const Sprite& sprite) {
+  for (const int number : {0, 1, 2}) {
+    const Group places = group(number);
+    for (size_t i = 0; i < places.entries.size(); ++i) {
+      if (places.entries[i].sprite.get() == &sprite) setPriority(places.entries[i], places.records[i].depth);
+    }
+  }
 }
 
 int SceneLayers::toEnd(SpriteId id, SpriteDepth depth, bool immediate) {

@@ -1,0 +1,139 @@
+// Someone moves, and is zoomed and turned on the way: who reads along, who skips and who loads a save from the middle
+// see the same picture afterwards, and nobody leaps when one motion follows another.
+#include <gtest/gtest.h>
+
+#include "objects/compositor/draw_stage.h"
+#include "objects/compositor/sprite.h"
+#include "scenario/scene_pictures.h"
+#include "scenario/scene_reader.h"
+
+namespace vn {
+namespace {
+
+class SceneMotions : public testing::TestWithParam<const char*> {
+ protected:
+  static constexpr uint32_t kRest = 4000;
+
+  SceneMotions() {
+    for (bool& enabled : game.window.enabled) enabled = true;
+    game.settings.config.saveAtChoices = 0;
+    const auto clothes = [](uint32_t color) {
+      return [=](int32_t x, int32_t y) { return 0xFF000000 | color | static_cast<uint32_t>((x / 8 + y / 8) % 2 * 90); };
+    };
+    game.make("HARU.YMG", personFile(100, 300, clothes(0xC00000)));
+    game.make("AKI.YMG", personFile(120, 290, clothes(0x00C000)));
+    game.make("NEAR.YMG", personFile(150, 450, clothes(0xC00000)));
+  }
+  std::vector<uint32_t> look() {
+    DibSurface surface;
+    surface.Create(1280, 720, 32, kPlainSurface);
+    game.game->scene->page(0)->GetStage()->ComposeInto(&surface, 0, 0, false);
+    const auto* pixels = reinterpret_cast<const uint32_t*>(surface.GetPixels());
+    return {pixels, pixels + 1280 * 720};
+  }
+  // The picture at rest. Slot 1 is saved on the way, slot 2 at rest.
+  std::vector<uint32_t> play(const std::string& main, bool saves) {
+    std::vector<uint32_t> seen;
+    game.framesLeft = 10000;
+    game.add("MAIN", game.variables + "NvsStartFrame(0, 0, 0)\n" + main);
+    if (saves) game.at(250, [&] { EXPECT_EQ(game.game->saves.SaveSlotFile(0, 1), 0); });
+    game.at(kRest, [&] {
+      seen = look();
+      if (saves) {
+        EXPECT_EQ(game.game->saves.SaveSlotFile(0, 2), 0);
+      }
+      game.framesLeft = 0;
+    });
+    game.play();
+    return seen;
+  }
+  // Where the first person is seen, also while another picture takes the place of his.
+  Rect place() {
+    Rect seen;
+    NvsScene* scene = game.game->scene.get();
+    const DrawStage* stage = scene && scene->page(0) ? scene->page(0)->GetStage() : nullptr;
+    if (!stage || !scene->layers.sprite({0}).entry->sprite) return seen;
+    const DrawNode* other = scene->layers.sprite({1}).entry->sprite.get();
+    for (const DrawListEntry& entry : stage->mainList.entries()) {
+      if (entry.node != other && entry.node->IsVisible()) seen = seen.united(entry.node->GetDestRect());
+    }
+    return seen;
+  }
+
+  SceneReader game;
+};
+
+TEST_P(SceneMotions, EndAtOnePlaceForEverybody) {
+  game.scene("A", std::string("[SetBgColor 0x204060, 0][SetSprite 0, \"HARU.YMG\", 0][SetSprite 1, \"AKI.YMG\", 0]"
+                              "[MoveSprite 1, 600, 440, 0, 0]") +
+                      GetParam() + "\nあ");
+  int32_t leap = 0;
+  Rect last;
+  game.every([&] {
+    const Rect now = place();
+    if (!last.empty() && !now.empty()) {
+      for (const auto side : {&Rect::left, &Rect::top, &Rect::right, &Rect::bottom})
+        leap = std::max(leap, std::abs(now.*side - last.*side));
+    }
+    last = now;
+  });
+  const std::vector<uint32_t> read = play("NvsRunScript(0, \"A\")", true);
+  EXPECT_LE(leap, 40);
+  game.every({});
+  EXPECT_EQ(game.log.find("cannot"), std::string::npos) << game.log;
+  const auto expectSame = [&](const std::vector<uint32_t>& picture, const char* how) {
+    size_t different = 0;
+    for (size_t i = 0; i < picture.size(); ++i) different += picture[i] != read[i];
+    EXPECT_EQ(different, 0u) << how;
+  };
+  expectSame(play("LoadSlot(0, 1)\nNvsRunScript(-1, 0)", false), "loaded from the middle");
+  expectSame(play("LoadSlot(0, 2)\nNvsRunScript(-1, 0)", false), "loaded from the end");
+  game.settings.config.sceneEffects = 0;
+  expectSame(play("NvsRunScript(0, \"A\")", false), "skipped");
+}
+
+#define ZOOMED "[SpPanimeNow 0, \"z Z1.3\", 0, 0]"
+#define TURNED "[SpPanimeNow 0, \"o30,-200 R0.07\", 0, 0]"
+#define THEN "[WaitSpriteEffect 0, 0, 0, 0]"
+
+constexpr const char* kMotions[] = {
+    "[SpPanime 0, \"z 400 Z1.3\"]" THEN "[SpPanime 0, \"400 >2\"]",
+    ZOOMED "[SpPanime 0, \"400 Z1\"]",
+    ZOOMED "[SpPanime 0, \"400 Z1.4R0.02\"]",
+    ZOOMED "[SpPanimeNow 0, \">2\", 0, 0]",
+    ZOOMED "[SpPanime 0, \"400 l\"]",
+    ZOOMED "[SpPanime 0, \"z0,0 400 >2\"]",
+    ZOOMED "[SpPanime 0, \"F\"]",
+    ZOOMED "[SpPanime 0, \"B\"]",
+    TURNED "[SpPanime 0, \"400 >4 F\"]",
+    TURNED "[SpPanime 0, \"400 >4 B\"]",
+    TURNED "[SpPanime 0, \"400 R0\"]",
+    TURNED "[SpPanime 0, \"400 Z1.1 z 400 <2\"]",
+    TURNED "[SpPanime 0, \"400 >4 B\"][SpPanime 1, \"200 <2 B\"]",
+    "[SpPanime 0, \"400 >4 B\"][SpPanime 1, \"200 <2 B\"]",
+    "[SpPanime 0, \"400 >4 F\"][SpPanime 1, \"200 <2 F\"]",
+    "[SpPanime 0, \"400 >2O90\"]" THEN "[SpPanime 0, \"400 Z1.2\"]" THEN "[SpPanime 0, \"400 <4\"]",
+};
+INSTANTIATE_TEST_SUITE_P(Motions, SceneMotions, testing::ValuesIn(kMotions));
+
+constexpr const char* kChanges[] = {
+    "[SpChange 0, \"AKI.YMG\", \"400 >2\", 0, 400]",
+    "[SpChange 0, \"AKI.YMG\", \"400 >2\", 1, 400]",
+    "[SpChange 0, \"AKI.YMG\", \"400 >2\", 2, 400]",
+    ZOOMED "[SpChange 0, \"AKI.YMG\", \"400 >2\", 0, 400]",
+    ZOOMED "[SpChange 0, \"AKI.YMG\", \"400 >2\", 1, 400]",
+    ZOOMED "[SpChange 0, \"AKI.YMG\", \"400 >2\", 2, 400]",
+    TURNED "[SpChange 0, \"AKI.YMG\", \"400 >2\", 0, 400]",
+    TURNED "[SpChange 0, \"AKI.YMG\", \"400 >2\", 1, 400]",
+    TURNED "[SpChange 0, \"AKI.YMG\", \"400 >2\", 2, 400]",
+    TURNED "[SpChange 0, \"AKI.YMG\", \"400 R0.02\", 2, 400]",
+    TURNED "[SpChange 0, \"NEAR.YMG\", \"400 >2\", 0, 400, 0, 1]",
+    TURNED "[SpChange 0, \"NEAR.YMG\", \"400 >2\", 1, 400, 0, 1]",
+    TURNED "[SpChange 0, \"NEAR.YMG\", \"400 >2\", 2, 400, 0, 1]",
+    TURNED "[SpChange 0, \"AKI.YMG\", \"F\", 1, 400]",
+    TURNED "[SpChange 0, \"AKI.YMG\", \"F\", 2, 400]",
+};
+INSTANTIATE_TEST_SUITE_P(Changes, SceneMotions, testing::ValuesIn(kChanges));
+
+}  // namespace
+}  // namespace vn
