@@ -136,6 +136,29 @@ TEST_F(SceneWindowsTest, WindowsFade) {
   EXPECT_EQ(levels.back(), 255);
 }
 
+// Its old page was read. What the player hides and shows again stays as it was, and so does a loaded game.
+TEST_F(SceneWindowsTest, AWindowFadesInWithoutWords) {
+  game.scene("A", "【山田】あいう\n\n[FadeWindow 0, 160][FadeWindow 1, 320][Wait 800]\n? はい\n? いいえ");
+  game.settings.config.saveAtChoices = 0;
+  game.at(500, [&] { game.click(); });
+  std::string seen;
+  const auto look = [&] {
+    seen += !message().IsVisible() ? '-' : message().pageText().empty() && message().speaker().empty() ? '+' : '!';
+  };
+  game.at(400, look).at(800, look).at(1300, look);
+  game.at(2500, [&] { game.tap(SceneReader::kHideKey); }).at(2600, look);
+  game.at(2700, [&] { game.tap(SceneReader::kHideKey); }).at(2800, look);
+  game.at(2900, [&] { EXPECT_EQ(game.game->saves.SaveSlotFile(0, 1), 0), game.framesLeft = 0; });
+  game.read("A");
+  EXPECT_EQ(seen, "!++-+");
+
+  game.framesLeft = 10000;
+  game.add("MAIN", game.variables + "NvsStartFrame(0, 0, 0)\nLoadSlot(0, 1)\nNvsRunScript(-1, 0)");
+  game.at(1000, [&] { look(), game.framesLeft = 0; });
+  game.play();
+  EXPECT_EQ(seen, "!++-++");
+}
+
 // What is there already stays as it is meanwhile.
 TEST_F(SceneWindowsTest, TheBarFadesAlsoWithoutTheWindow) {
   game.scene("A", "あい\n\n[FadeWindow 0, 160][FadeWindow 0, 320, 1]");

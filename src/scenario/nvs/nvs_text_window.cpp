@@ -46,6 +46,7 @@ void NvsTextWindow::SetPageText(std::string_view text, std::string_view speaker,
   page_ = text;
   speaker_ = speaker;
   voice_ = voice;
+  seenEmpty_ = false;
 }
 
 void NvsTextWindow::ClearPageText() {
@@ -53,8 +54,14 @@ void NvsTextWindow::ClearPageText() {
   ShowPageCursor(false);
   SetPageText({}, {}, {});
   written_ = 0;
+  lines_.clear();
   NewPage(true);
   showName();
+}
+
+void NvsTextWindow::EmptyPage() {
+  ClearPageText();
+  seenEmpty_ = true;
 }
 
 int NvsTextWindow::ShowPage(uint32_t characterTime, bool newPage) {
@@ -91,6 +98,7 @@ void NvsTextWindow::showName() {
 
 void NvsTextWindow::RedrawPage() {
   FinishPage();
+  if (page_.empty()) NewPage(true);
   ShowPage(0, true);
 }
 
@@ -379,9 +387,9 @@ void NvsTextWindow::ShowPageCursor(bool on) {
 
 // --- As an object of the screen.
 
-// A framed window without text would be a hole in the picture.
+// A framed window without text is a hole in the picture, unless a scene wants it so.
 void NvsTextWindow::Show(bool visible) {
-  if (visible && page_.empty()) return;
+  if (visible && page_.empty() && !seenEmpty_) return;
   UiWindow::Show(visible);
   if (namePlate) namePlate->Show(visible && !speaker_.empty());
 }

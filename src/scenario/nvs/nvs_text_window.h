@@ -36,6 +36,7 @@ class NvsTextWindow : public UiWindow {
   // --- The page.
   void SetPageText(std::string_view text, std::string_view speaker, std::string_view voice);
   void ClearPageText();  // and all that is seen of it
+  void EmptyPage();      // the same, but the window is also seen without a text, until the next page
   const std::string& pageText() const { return page_; }
   std::string_view speaker() const { return speaker_.view(); }
   std::string_view voice() const { return voice_.view(); }
@@ -112,6 +113,7 @@ class NvsTextWindow : public UiWindow {
   SpeakerName speaker_;
   VoiceName voice_;
   int32_t written_ = 0;
+  bool seenEmpty_ = false;
 
   Pass pass_ = Pass::kNone;
   DibSurface* target_ = nullptr;  // of the pass

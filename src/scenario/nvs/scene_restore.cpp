@@ -122,6 +122,7 @@ void restoreWindows(NvsScene& scene, SavedScene& saved) {
   NvsTextWindow& message = scene.windows.message();
   message.SetPageText(saved.page.text, saved.page.speaker.view(), saved.page.voice.view());
   message.ShowPage(0, true);
+  if (saved.state.window.empty && saved.page.text.empty()) message.EmptyPage();
   const bool shown = saved.state.window.shown;
   scene.windows.SetWindowVisible(shown, 0);
   if (!saved.choices.empty()) {

@@ -109,7 +109,8 @@ struct WindowRecord {
   int32_t angle = 0;
   int32_t rotation = 0, anchor = 0;
   uint8_t shown = 0;
-  uint8_t gap37[11] = {};
+  uint8_t empty = 0;  // shown although it has no text
+  uint8_t gap38[10] = {};
 };
 static_assert(sizeof(WindowRecord) == 48);
 

@@ -142,6 +142,7 @@ int SceneWindows::SetWindowVisible(bool show, int which) {
   if (which >= 1) return 1;
   message_->Show(show);
   scene_.state.window.shown = show;
+  scene_.state.window.empty = message_->IsVisible() && message_->pageText().empty();
   return 0;
 }
 

@@ -2,6 +2,7 @@
 #include "scenario/engine/game.h"
 #include "scenario/engine/music.h"
 #include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/nvs_text_window.h"
 #include "scenario/nvs/scene_operations.h"
 
 namespace vn {
@@ -21,7 +22,10 @@ int OpFadeThroughColor(Scene& scene, const Args& args) {
   const int result = scene.transitions.FadeThroughColorTo(args.text(0), args.at(1).value, args.at(2).value);
   return result == kNoImage ? kNoImage : unlessUnwinding(result);
 }
+// What stood in a window that comes back was read before the pictures changed.
 int OpFadeWindow(Scene& scene, const Args& args) {
+  NvsTextWindow& window = scene.windows.message();
+  if (args.flag(0) && !window.IsVisible()) window.EmptyPage();
   const auto time = static_cast<uint32_t>(args.numberOr(1, 300));
   return unlessUnwinding(scene.windows.FadeMessageWindow(args.flag(0), time, args.flag(2)));
 }
