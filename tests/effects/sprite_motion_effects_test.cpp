@@ -187,6 +187,29 @@ TEST_F(SpriteMotions, ASoftBorderUncovers) {
   }
 }
 
+TEST_F(SpriteMotions, ASoftBorderKeepsWithinThePicture) {
+  DibSurface image;
+  const auto own = person(image, {100, 50}, 0xFF0000);
+  const struct {
+    Point offset, seen;
+    uint32_t color;
+  } cases[] = {{{0, 30}, {100, 105}, 0xFF0000}, {{-70, -30}, {130, 140}, 0xFF0000}, {{0, 5000}, {100, 125}, 0x0000FF}};
+  for (const auto& each : cases) {
+    for (int32_t edge = 0; edge < 4; ++edge) {
+      own->SetSourceOffset(each.offset.x, each.offset.y);
+      ASSERT_TRUE(begin("sp_gfade", {own.get(), 1000, edge, 20, 0}));
+      tick(0);
+      tick(500);
+      tick(500);
+      EXPECT_EQ(pixel(each.seen.x, each.seen.y), each.color) << each.offset.y;
+    }
+  }
+  ASSERT_TRUE(begin("sp_gfade", {own.get(), 1000, 0, 20, 0}));
+  image.Create(10, 10, 32, kPlainSurface);
+  tick(0);
+  tick(500);
+}
+
 TEST_F(SpriteMotions, APictureScrollsBehindItsWindow) {
   store("SYS\\SEA.YMG", {100, 50});
   LayerEffect* sea = begin("sp_loop", {"SYS\\SEA.YMG", 20, 30, 60, 255, 100, 0, 1000, 2, 0});

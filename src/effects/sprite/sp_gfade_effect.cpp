@@ -67,6 +67,9 @@ void SpGfadeEffect::show(int32_t way) {
   Rect changed = source;
   (side ? changed.left : changed.top) += far ? length - last : first;
   (side ? changed.right : changed.bottom) -= far ? first : length - last;
+  // The sprite may show a part that lies beside its image, which scripts may also make anew.
+  changed = changed.intersected(picture_.GetFullRect()).intersected(image_->GetFullRect());
+  if (changed.empty() || image_->GetBits() != 32) return;
   const bool alpha = image_->hasAlpha();
   const uint32_t key = image_->GetColorKey();
   for (int32_t y = changed.top; y < changed.bottom; ++y) {
