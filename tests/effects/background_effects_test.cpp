@@ -227,6 +227,11 @@ TEST_F(BackgroundEffects, AMotionScrollsTheViewOrAllThatIsSeen) {
     EXPECT_EQ(pixel(10, 10), 0x000A0Au) << mode;
     EXPECT_EQ(pixel(31, 11), 0xFFFFFFu) << mode;
   }
+  stage().PrepareBackground(0, 0, 128, 64, nullptr);
+  EXPECT_EQ(pixel(20, 10), 0x000409u);
+  ASSERT_TRUE(begin("bg_panime", {"100 P0,0", 100, 65535}));
+  EXPECT_EQ(pixel(20, 10), 0x000A14u);  // also while it stands still
+  tasks.Clear();
   int32_t x = 0, y = 0;
   EXPECT_EQ(effects.GetCallbackAssistFunc("bg_panime")(Args(world, {page.get(), "P8,4", &x, &y})), 0);
   EXPECT_EQ(stage().backgroundOffset(), (Point{x, y}));

@@ -42,7 +42,10 @@ int BgPanimeEffect::Start(StageCanvas* page, const Args& args) {
     }
     fills_ = args.flag(2);
   }
-  stage.ReleaseBackgroundCopy();  // an image that was zoomed moves as it is
+  if (stage.backgroundCopy()) {  // an image that was zoomed moves as it is
+    stage.ReleaseBackgroundCopy();
+    stage.InvalidateAll();
+  }
   if (fills_ && !background_.TakeCopy()) return 5;
   if (composed_) {
     hidden_ = &stage;

@@ -178,8 +178,9 @@ int SceneEffects::StartBgPanime(int page, std::string_view motion, uint32_t dura
                     {motion, time, workCopy, composed, overlay, !place.onLayer(), place.onLayer()})) {
       return 3;
     }
-    Point end;
-    if ((*place.slot)->Query(Args(scene_.game.world, {&end.x, &end.y})) == 0) scene_.layers.RecordPlace(page, end);
+    Point end = scene_.layers.stage(page)->backgroundOffset();  // when the text leads nowhere
+    (*place.slot)->Query(Args(scene_.game.world, {&end.x, &end.y}));
+    scene_.layers.RecordPlace(page, end);
   }
   record(place, kPanime, page != 0, {static_cast<int32_t>(duration), workCopy, composed, overlay}, motion);
   return 0;
