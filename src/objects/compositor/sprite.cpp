@@ -13,6 +13,29 @@ namespace {
 
 bool usable(DibSurface* image) { return image && image->GetPixels(); }
 
+// Around a turned picture lies a box in whose corners nothing must be drawn. What is copied is opaque as far as it
+// reaches, whatever its alpha says.
+struct TurnedBlend {
+  BlendMethod method;
+  bool opaque = false;
+  uint32_t beside = 0;  // the picture; such pixels change nothing
+};
+TurnedBlend turnedBlend(uint8_t method) {
+  switch (const auto own = static_cast<BlendMethod>(method)) {
+    case BlendMethod::kCopy:
+      return {BlendMethod::kAlpha, true};
+    case BlendMethod::kCopyOntoAlpha:
+      return {BlendMethod::kAlphaOntoAlpha, true};
+    case BlendMethod::kCopyOntoAddAlpha:
+      return {BlendMethod::kAlphaOntoAddAlpha, true};
+    case BlendMethod::kMultiply:
+    case BlendMethod::kDarken:
+      return {own, false, 0xFFFFFF};
+    default:
+      return {own};
+  }
+}
+
 }  // namespace
 
 int Sprite::SetImage(DibSurface* image, const Rect* source, int32_t x, int32_t y) {
@@ -99,6 +122,7 @@ int Sprite::SetBlendMethod(uint8_t method) {
   if (method > static_cast<uint8_t>(BlendMethod::kLayerExclusion)) return 1;
   if (method != blendMethod_) {
     blendMethod_ = method;
+    if (rotated()) redraw();
     SetDirty(true);
   }
   return 0;
@@ -118,6 +142,13 @@ void Sprite::straighten() {
   look_.zoom = look_.turned = {};
   look_.angle = 0;
   look_.scale = 1;
+}
+
+// With room made for what comes, the sprite is seen as it is until then.
+void Sprite::standPlain() {
+  const bool changes = rotated() || zoomed();
+  straighten();
+  if (changes) UpdateDestRect();
 }
 
 // After a failure, which may have spoilt the work surface.
@@ -209,10 +240,7 @@ bool Sprite::redraw() {
     if (!rotated()) {
       return ImageStretchBlt(*work_, &image, BlendMethod::kCopy, mode, 255, false, &size, 0, 0, &look_.source) == 0;
     }
-    const Rect whole{0, 0, size.width, size.height};
-    const uint32_t clear = image.GetColorKey() == kNoColorKey ? 0 : image.GetColorKey();
-    return ImageAffineBlt(*work_, &image, look_.corners, &look_.source, BlendMethod::kCopy, mode, 255, false, true,
-                          clear, &whole) == 0;
+    return turn(image);
   }
   if (rotated()) return false;
   work_->CopyPalette(image);
@@ -225,10 +253,28 @@ bool Sprite::redraw() {
   return result == 0;
 }
 
+bool Sprite::turn(DibSurface& image) {
+  const Rect whole{0, 0, look_.turned.width, look_.turned.height};
+  const auto draw = [&](DibSurface& from, const Rect& source, uint32_t beside) {
+    return ImageAffineBlt(*work_, &from, look_.corners, &source, BlendMethod::kCopy, look_.drawMode, 255, false, true,
+                          beside, &whole) == 0;
+  };
+  if (image.GetColorKey() != kNoColorKey) return draw(image, look_.source, image.GetColorKey());
+  const TurnedBlend blend = turnedBlend(blendMethod_);
+  if (!blend.opaque || !image.GetFullRect().contains(look_.source)) return draw(image, look_.source, blend.beside);
+  const Rect read = look_.drawMode & kSampleWholeSource ? image.GetFullRect() : look_.source;
+  DibSurface opaque;
+  if (opaque.Create(static_cast<int32_t>(read.width()), static_cast<int32_t>(read.height()), 32, kPlainSurface)) {
+    return false;
+  }
+  ImageBlendRect(opaque, &image, BlendMethod::kCopyOntoAlpha, 255, false, 0, 0, &read);
+  return draw(opaque, look_.source.moved(-int64_t{read.left}, -int64_t{read.top}), blend.beside);
+}
+
 int Sprite::CreateWorkSurface(int32_t width, int32_t height) {
   if (frozen()) return 1;
   const int code = makeWork({width > 0 ? width : Width(), height > 0 ? height : Height()}, look_.image->GetBits());
-  if (code == 0) straighten();
+  if (code == 0) standPlain();
   return code;
 }
 
@@ -237,7 +283,7 @@ int Sprite::ResetTransform(double scale) {
   const auto quad = std::isfinite(scale) ? ComputeRotatedQuad(0, 0, 64, scale, {Width(), Height()}, {}) : std::nullopt;
   if (!quad) return 2;
   if (const int code = makeWork({quad->width, quad->height}, look_.image->GetBits())) return code + 1;
-  straighten();
+  standPlain();
   return 0;
 }
 
@@ -261,7 +307,8 @@ int Sprite::blend(DibSurface& target, const Picture& from, Point at) const {
   const auto method = static_cast<BlendMethod>(blendMethod_);
   if (source->GetBits() == 8) return target.Blt(source, at.x, at.y, &from.rect) ? 3 : 0;
   if (source->GetColorKey() == kNoColorKey) {
-    return ImageBlendRect(target, source, method, opacity_, false, at.x, at.y, &from.rect) ? 3 : 0;
+    const BlendMethod shown = rotated() ? turnedBlend(blendMethod_).method : method;
+    return ImageBlendRect(target, source, shown, opacity_, false, at.x, at.y, &from.rect) ? 3 : 0;
   }
   const bool whole = opacity_ == 255;
   int result;

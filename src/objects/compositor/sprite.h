@@ -100,10 +100,12 @@ class Sprite : public DrawNode {
   bool frozen() const { return !look_.image || sharedWork_; }
   void takeSource(const Rect& source);
   void straighten();
+  void standPlain();
   void restore(Look before);
   bool rotate(int32_t angle, double scale);
   int makeWork(Size size, int bits);
   bool redraw();
+  bool turn(DibSurface& image);
   void copyLook(const Sprite& other);
 
   Look look_;

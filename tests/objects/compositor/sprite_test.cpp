@@ -83,6 +83,49 @@ TEST_F(SpriteTest, TurnsAboutItsAnchor) {
   EXPECT_EQ(sprite.GetDestRect().width(), 4);
 }
 
+TEST_F(SpriteTest, MakingRoomLeavesItPlain) {
+  DrawStage stage;
+  stage.SetTarget(&screen, false);
+  sprite.SetImage(&image, nullptr, 6, 8);
+  stage.mainList.Insert(&sprite, 0, 0);
+  for (const bool turned : {true, false}) {
+    for (const bool toTurn : {true, false}) {
+      turned ? sprite.SetRotation(64, 2) : sprite.SetZoomSize(2, 12);
+      stage.Compose();
+      EXPECT_EQ(toTurn ? sprite.ResetTransform(2) : sprite.CreateWorkSurface(20, 20), 0);
+      EXPECT_EQ(sprite.GetDestRect(), (Rect{6, 8, 14, 12}));
+      stage.Compose();
+      for (int32_t i = 0; i < 400; ++i) {
+        const Point place{i % 20, i / 20};
+        ASSERT_EQ(at(place.x, place.y), sprite.GetDestRect().contains(place) ? 0x204060u : 0u) << turned << toTurn;
+      }
+    }
+  }
+}
+
+// However it is blended, a turned picture shows nothing beside itself: on the screen, its box has corners.
+TEST_F(SpriteTest, TurnsWithoutABox) {
+  const bool alphas[] = {false, true};
+  for (const bool alpha : alphas) {
+    image.FillArgb(alpha ? 0xFF204060 : 0x00204060);
+    image.setHasAlpha(alpha);
+    for (uint8_t method = 0; method <= 31; ++method) {
+      screen.FillArgb(0xFF808080);
+      sprite.SetImage(&image, nullptr, 6, 8);
+      sprite.SetRotation(64, 1);
+      sprite.SetBlendMethod(method);
+      sprite.Draw(&screen, nullptr);
+      const Rect box = sprite.GetDestRect();
+      EXPECT_EQ(at(box.left, box.top), 0x808080u) << int{method};
+      EXPECT_EQ(at(box.right - 1, box.bottom - 1), 0x808080u) << int{method};
+      const bool copies = method <= 1 || method == 15;
+      if (copies) {
+        EXPECT_EQ(at((box.left + box.right) / 2, (box.top + box.bottom) / 2), 0x204060u) << int{method};
+      }
+    }
+  }
+}
+
 TEST_F(SpriteTest, BlendsByMethodAndKey) {
   struct Case {
     int bits;
