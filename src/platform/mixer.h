@@ -31,9 +31,11 @@ class SampleBlock {
 
 class Voice {
  public:
-  virtual ~Voice() = default;        // stops it
-  virtual void play(bool loop) = 0;  // from the cursor; a finished one starts again
-  virtual void stop() = 0;           // keeps the cursor
+  virtual ~Voice() = default;  // stops it
+  // From the cursor; a finished one starts again. A sound that begins in its middle has to enter `softly`; elsewhere
+  // than at the block's beginning it does so anyway.
+  virtual void play(bool loop, bool softly = false) = 0;
+  virtual void stop() = 0;  // keeps the cursor
   virtual bool playing() const = 0;
   virtual uint32_t cursor() const = 0;           // in bytes: what is heard now
   virtual uint32_t safeWriteCursor() const = 0;  // in bytes: from here on nothing has been taken yet
@@ -44,7 +46,7 @@ class Voice {
   virtual void setRate(uint32_t samplesPerSecond) = 0;      // 0 is the block's own
   // Copies into the block under the mixer's lock (the range may wrap at the block's end).
   virtual void write(uint32_t position, const uint8_t* data, uint32_t bytes) = 0;
-  // Puts more behind the end of a block that is not complete, also under the lock.
+  // Puts more behind the end of a block that is not complete. One thread does, and it alone may read the block's data.
   virtual void append(const uint8_t* data, uint32_t bytes, bool completes) = 0;
 };
 

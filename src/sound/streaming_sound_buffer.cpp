@@ -69,7 +69,7 @@ int StreamingSoundBuffer::start(bool looped) {
   ring->complete = false;
   ring->data.reserve(size_t{ringFrames_} * format_->frameBytes());
   makeVoice(ring);
-  voice_->play(true);
+  voice_->play(true, position_ != 0);
   if (filler_.StartTask([this] { fillLoop(); }) == 0) return 0;
   Stop();
   return 6;
@@ -170,7 +170,7 @@ int StreamingSoundBuffer::Resume() {
   if (pauseCount_ == 0) return 2;
   if (--pauseCount_ > 0) return 0;
   playedBeforePause_ = heardFrames();
-  voice_->play(true);
+  voice_->play(true, true);
   return 0;
 }
 

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <functional>
+#include <random>
 
 #include "platform/sdl/sdl_mixer.h"
 #include "platform/threads.h"
@@ -48,6 +49,28 @@ int steepest(const std::vector<int16_t>& sound, int channel = 0) {
   for (size_t i = 2 + channel; i < sound.size(); i += 2) most = std::max(most, std::abs(sound[i] - sound[i - 2]));
   return most;
 }
+
+// By how much the slope changes at most.
+int sharpest(const std::vector<int16_t>& sound) {
+  int most = 0;
+  for (size_t i = 4; i < sound.size(); ++i) most = std::max(most, std::abs(sound[i] - 2 * sound[i - 2] + sound[i - 4]));
+  return most;
+}
+
+// Has a device that takes the sound in pieces, and still plays one while it takes the next; or the clock takes them.
+struct PulledMixer : MixerCore {
+  explicit PulledMixer(bool device = true) : MixerCore({true, true}), device(device) { setPulledByDevice(device); }
+  const bool device;
+  std::vector<int16_t> pull(uint32_t frames = 441) {
+    if (!device) {
+      sleepUntil(counter() + frames * (kTicksPerSecond / kMixerRate));
+      return takeRecording();
+    }
+    std::vector<int16_t> piece(size_t{frames} * 2);
+    render(piece.data(), frames, frames);
+    return piece;
+  }
+};
 
 struct MixerTest : testing::Test {
   VirtualTime time;
@@ -165,18 +188,53 @@ TEST_F(MixerTest, VolumeAndPanFollowDecibels) {
   EXPECT_NEAR(loudness(heard, 0, 4410, 1), 16384, 20);
 }
 
-// A 441 Hz tone of this loudness never moves by more than 1030 from one sample to the next; a click would.
-TEST_F(MixerTest, ChangesDoNotClick) {
-  const auto voice = mixer.createVoice(tone(44100, 441, 5000), true);
-  voice->play(true);
-  const std::function<void()> changes[] = {
-      [&] { voice->setVolume(-10000); }, [&] { voice->setVolume(0); },    [&] { voice->setPan(10000); },
-      [&] { voice->setPan(0); },         [&] { voice->stop(); },          [&] { voice->play(true); },
-      [&] { voice->setCursor(777); },    [&] { mixer.setActive(false); }, [&] { mixer.setActive(true); }};
-  heardIn(21);
-  for (size_t i = 0; i < std::size(changes); ++i) {
-    changes[i]();
-    EXPECT_LT(steepest(heardIn(21)), 1200) << "change " << i;
+// Whatever is done to a sound, and however much of it between two pieces that the device takes, the wave stays smooth.
+// Its slope never changes by more than 400 from one sample to the next, that of a sound which breaks off by thousands.
+TEST(PulledMixerTest, NothingClicks) {
+  VirtualTime time;
+  std::mt19937 random(1);
+  const auto below = [&](uint32_t bound) { return random() % bound; };
+  for (const auto& [rate, device] : {std::pair(44100u, true), {44100u, false}, {32000u, true}}) {
+    const auto sound = tone(rate, 441, 3000);
+    auto* const samples = reinterpret_cast<int16_t*>(sound->data.data());
+    const auto count = static_cast<int>(sound->data.size() / 2);
+    for (int i = 0; i < 500; ++i) {  // it begins and ends in silence
+      samples[i] = int16_t(samples[i] * i / 500);
+      samples[count - 1 - i] = int16_t(samples[count - 1 - i] * i / 500);
+    }
+    PulledMixer mixer(device);
+    std::unique_ptr<Voice> voice;
+    struct Change {
+      const char* name;
+      std::function<void()> make;
+    };
+    const Change changes[] = {{"play", [&] { voice->play(below(2)); }},
+                              {"play softly", [&] { voice->play(true, true); }},
+                              {"stop", [&] { voice->stop(); }},
+                              {"jump", [&] { voice->setCursor(below(uint32_t(count)) * 2); }},
+                              {"rewind", [&] { voice->setCursor(0); }},
+                              {"volume", [&] { voice->setVolume(below(3) ? -int32_t(below(2000)) : -10000); }},
+                              {"pan", [&] { voice->setPan(int32_t(below(4000)) - 2000); }},
+                              {"rate", [&] { voice->setRate(rate + below(3) * 100); }},
+                              {"inactive", [&] { mixer.setActive(false); }},
+                              {"active", [&] { mixer.setActive(true); }},
+                              {"another", [&] { voice = mixer.createVoice(sound, false); }}};
+    changes[std::size(changes) - 1].make();
+    std::string done;
+    std::vector<int16_t> heard(4);
+    for (int piece = 0; piece < 5000; ++piece) {
+      constexpr uint32_t kFrames[] = {0, 1, 7, 441, 1024};
+      if (below(3) == 0) done = std::to_string(rate) + ":";
+      for (uint32_t left = done.ends_with(':') ? below(4) : 0; left > 0; --left) {
+        const Change& change = changes[below(std::size(changes))];
+        change.make();
+        done += std::string(" ") + change.name;
+      }
+      const auto more = mixer.pull(kFrames[below(std::size(kFrames))]);
+      heard.insert(heard.end(), more.begin(), more.end());
+      ASSERT_LT(sharpest(heard), 400) << done << ", piece " << piece;
+      heard.erase(heard.begin(), heard.end() - 4);
+    }
   }
 }
 
@@ -204,7 +262,7 @@ TEST_F(MixerTest, EightBitsAndLoudSumsStayInRange) {
   voice->play(true);
   EXPECT_EQ(heardIn(1)[0], 64 * 256);
   std::vector<std::unique_ptr<Voice>> others;
-  for (int i = 0; i < 3; ++i) {
+  for (int i = 0; i < 1100; ++i) {
     others.push_back(mixer.createVoice(quiet, true));
     others.back()->play(true);
   }
@@ -245,18 +303,9 @@ TEST(MixerWithoutDevice, SoundsEndInTime) {
   EXPECT_EQ(std::count(heard.begin(), heard.end(), 0), std::ptrdiff_t(heard.size()));
 }
 
-// A device that takes pieces of 441 frames and has one of them still to play.
-TEST(MixerOfADevice, TellsWhatIsHeard) {
-  struct DeviceMixer : MixerCore {
-    DeviceMixer() { setPulledByDevice(true); }
-    std::vector<int16_t> pull() {
-      std::vector<int16_t> piece(2 * 441);
-      render(piece.data(), 441, 441);
-      return piece;
-    }
-  };
+TEST(PulledMixerTest, TellsWhatIsHeard) {
   VirtualTime time;
-  DeviceMixer mixer;
+  PulledMixer mixer;
   const auto voice = mixer.createVoice(counting(882), true);
   mixer.pull();
   voice->play(false);

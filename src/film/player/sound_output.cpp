@@ -76,7 +76,7 @@ bool SoundOutput::rest() {
 void SoundOutput::run() {
   const ScopedHold hold(lock_);
   if (running_) return;
-  voice_->play(true);
+  voice_->play(true, begin_ != 0 || heardBefore_ != 0);
   running_ = true;
 }
 

@@ -63,13 +63,13 @@ class MixerCore::VoiceOfCore : public Voice {
     std::erase(state_.voices, this);
   }
 
-  void play(bool loop) override {
+  void play(bool loop, bool softly) override {
     const auto guard = state_.enter();
     leave();
     player_.start(loop);
     endedAt_ = kNever;
-    changeGains();
-    if (player_.frameAt(0) != 0) enterSoftly();
+    changeGains(0);
+    if (softly || player_.frameAt(0) != 0) enterSoftly();
   }
   void stop() override {
     const auto guard = state_.enter();
@@ -128,9 +128,16 @@ class MixerCore::VoiceOfCore : public Voice {
     }
   }
 
+  // The device waits for the lock: larger memory is filled before it is taken, and the old one freed afterwards.
   void append(const uint8_t* data, uint32_t bytes, bool completes) override {
-    const auto guard = state_.enter();
     SampleBlock& block = player_.block();
+    std::vector<uint8_t> larger;
+    if (block.data.capacity() - block.data.size() < bytes) {
+      larger.reserve(std::max(2 * block.data.size(), block.data.size() + bytes));
+      larger.assign(block.data.begin(), block.data.end());
+    }
+    const auto guard = state_.enter();
+    if (larger.capacity() > 0) block.data.swap(larger);
     block.data.insert(block.data.end(), data, data + bytes);
     block.complete = completes;
   }
@@ -140,7 +147,11 @@ class MixerCore::VoiceOfCore : public Voice {
     const uint64_t done = player_.mix(sum, frames);
     if (!player_.playing()) endedAt_ = state_.mixed + done;
   }
-  void changeGains() { changeGains(player_.playing() && player_.playedFrames() > 0 ? SamplePlayer::kRamp : 0); }
+  // A soft entry that is still to come stays one.
+  void changeGains() {
+    const uint32_t entry = player_.steady() ? 0 : SamplePlayer::kSmooth;
+    changeGains(!player_.playing() ? 0 : player_.begun() ? SamplePlayer::kRamp : entry);
+  }
   void changeGains(uint32_t ramp) {
     const bool muted = !state_.active && !global_;
     const auto gain = [&](int32_t side) { return muted ? 0 : (volume_ * side) >> 15; };
@@ -152,7 +163,7 @@ class MixerCore::VoiceOfCore : public Voice {
 
   // A wave that breaks off, or begins in its middle, clicks: a copy of the player lets the old sound fade away.
   void leave() {
-    if (!player_.playing() || player_.playedFrames() == 0) return;
+    if (!player_.playing() || !player_.begun()) return;
     state_.leaving.push_back(player_);
     state_.leaving.back().setGains(0, 0, SamplePlayer::kSmooth);
   }
@@ -194,6 +205,7 @@ uint64_t MixerCore::State::heard() {
 }
 
 void MixerCore::State::mix(int16_t* stereo, uint64_t frames) {
+  if (frames == 0) return;
   if (!stereo) {
     for (VoiceOfCore* voice : voices) voice->mix(nullptr, frames);
     leaving.clear();
@@ -203,8 +215,18 @@ void MixerCore::State::mix(int16_t* stereo, uint64_t frames) {
   while (frames > 0) {
     const auto piece = static_cast<uint32_t>(std::min<uint64_t>(frames, MixSum::kFrames));
     MixSum sum{};
-    for (VoiceOfCore* voice : voices) voice->mix(&sum, piece);
-    leaving.remove_if([&](SamplePlayer& player) { return player.mix(&sum, piece) < piece || player.steady(); });
+    uint32_t added = 0;
+    const auto makeRoom = [&] {
+      if (++added % MixSum::kMostSounds == 0) sum.limit();
+    };
+    for (VoiceOfCore* voice : voices) {
+      voice->mix(&sum, piece);
+      makeRoom();
+    }
+    leaving.remove_if([&](SamplePlayer& player) {
+      makeRoom();
+      return player.mix(&sum, piece) < piece || player.steady();
+    });
     for (uint32_t i = 0; i < piece; ++i) {
       *stereo++ = static_cast<int16_t>(std::clamp((sum.left[i] + 64) >> 7, -32768, 32767));
       *stereo++ = static_cast<int16_t>(std::clamp((sum.right[i] + 64) >> 7, -32768, 32767));

@@ -42,6 +42,14 @@ std::unique_ptr<SampleFilters::Filter> makeFilter(double cutOff) {
 
 }  // namespace
 
+void MixSum::limit() {
+  constexpr int32_t kRoom = INT32_MAX - int32_t{kMostSounds} * 128 * 32768;
+  for (uint32_t i = 0; i < kFrames; ++i) {
+    left[i] = std::clamp(left[i], -kRoom, kRoom);
+    right[i] = std::clamp(right[i], -kRoom, kRoom);
+  }
+}
+
 const SampleFilters::Filter& SampleFilters::forStep(uint64_t step) {
   const uint64_t eighths = step <= kOne ? 0 : (step - kOne + kOne / 8 - 1) / (kOne / 8);
   auto& filter = filters_[eighths];
@@ -99,6 +107,7 @@ void SamplePlayer::fillWindow() {
   take(samples, kCentre, kTaps - kCentre);
   for (int channel = 0; channel < 2; ++channel)
     std::memcpy(window_[channel], samples[channel], sizeof(window_[channel]));
+  waits_ = !block_->complete && next_ < frameAt(played_) + kTaps - kCentre;
 }
 
 // The next samples as 16-bit values; silence after the end.
@@ -141,10 +150,9 @@ uint64_t SamplePlayer::framesThatAreThere() const {
 
 uint64_t SamplePlayer::mix(MixSum* sum, uint64_t frames) {
   if (!playing_) return 0;
+  if (waits_) fillWindow();
+  if (waits_) return 0;
   if (!block_->complete) {
-    const auto windowIsFull = [&] { return next_ >= frameAt(played_) + kTaps - kCentre; };
-    if (!windowIsFull()) fillWindow();  // it was started when too little was there
-    if (!windowIsFull()) return 0;
     frames = std::min(frames, framesThatAreThere());
   } else if (total() == 0) {
     playing_ = false;

@@ -15,8 +15,9 @@ constexpr uint32_t kMixerRate = 44100;
 
 // Sums of one piece of sound, 128 for each step of a 16-bit sample.
 struct MixSum {
-  static constexpr uint32_t kFrames = 256;
+  static constexpr uint32_t kFrames = 256, kMostSounds = 256;
   int32_t left[kFrames], right[kFrames];
+  void limit();  // afterwards there is room for so many sounds of full loudness
 };
 
 // Low-pass filters that find the value between two samples; the mixer owns them.
@@ -54,8 +55,9 @@ class SamplePlayer {
   bool steady() const { return rampLeft_ == 0; }     // no change of volume is under way
   uint64_t step() const { return step_; }            // frames of the sound for one of the mixer, times 2^32
   uint64_t playedFrames() const { return played_; }  // since the start
-  uint32_t frameAt(uint64_t playedFrames) const;     // where in the block that was
-  uint32_t nextFrame() const { return next_; }       // the first one that has not been taken yet
+  bool begun() const { return played_ > 0 || fraction_ > 0; }
+  uint32_t frameAt(uint64_t playedFrames) const;  // where in the block that was
+  uint32_t nextFrame() const { return next_; }    // the first one that has not been taken yet
 
  private:
   static constexpr uint32_t kTaps = SampleFilters::kTaps, kCentre = kTaps / 2 - 1;
@@ -74,7 +76,8 @@ class SamplePlayer {
   SampleFilters* const filters_;
   uint64_t step_ = 0;
   bool playing_ = false, loop_ = false;
-  int64_t first_ = 0;  // the frame of the block at which `played_` was 0; negative after a move back
+  bool waits_ = false;  // it was started when too little of an incomplete block was there
+  int64_t first_ = 0;   // the frame of the block at which `played_` was 0; negative after a move back
   uint32_t next_ = 0;
   uint64_t played_ = 0;            // whole frames since the start
   uint32_t fraction_ = 0;          // and of the next one, times 2^32
