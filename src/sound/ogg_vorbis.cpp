@@ -34,17 +34,26 @@ class OggVorbisDecoder : public SoundDecoder {
   bool open(std::unique_ptr<SoundSource>& file) {
     constexpr ov_callbacks kCallbacks{readSource, seekSource, nullptr, tellSource};
     if (ov_open_callbacks(file.get(), &state_, nullptr, 0, kCallbacks) != 0) return false;
-    const vorbis_info* info = ov_info(&state_, -1);
-    const ogg_int64_t frames = ov_pcm_total(&state_, -1);
+    const vorbis_info* info = ov_info(&state_, 0);
+    ogg_int64_t frames = 0;
+    for (; parts_ < ov_streams(&state_) && frames >= 0; ++parts_) {
+      const vorbis_info* part = ov_info(&state_, parts_);
+      if (part->channels != info->channels || part->rate != info->rate) break;
+      const ogg_int64_t more = ov_pcm_total(&state_, parts_);
+      frames = more < 0 ? more : frames + more;
+    }
     if (info->channels > 2 || info->rate <= 0 || frames < 0) {  // the mixer plays one or two channels
       ov_clear(&state_);
       return false;
     }
+    if (ov_streams(&state_) > 1) ov_pcm_seek(&state_, 0);  // opened, joined files stand somewhere in their first parts
     source_ = std::move(file);
     format_ = {static_cast<uint32_t>(info->rate), static_cast<uint16_t>(info->channels), 16};
     frames_ = std::min<uint64_t>(frames, std::numeric_limits<uint32_t>::max() / format_.frameBytes());
     return true;
   }
+
+  bool endsEarly() const { return parts_ < ov_streams(&state_); }
 
   uint32_t GetLengthMs() const override { return static_cast<uint32_t>(frames_ * 1000 / format_.rate); }
   uint32_t GetTotalBytes() const override { return static_cast<uint32_t>(frames_ * format_.frameBytes()); }
@@ -66,9 +75,12 @@ class OggVorbisDecoder : public SoundDecoder {
     while (bytes - done >= format_.frameBytes() && !atEnd_) {
       constexpr int kLittleEndian = 0, kWordBytes = 2, kSigned = 1;
       const auto most = static_cast<int>(std::min<uint32_t>(bytes - done, std::numeric_limits<int>::max()));
+      int part = 0;
       const long got =
-          ov_read(&state_, static_cast<char*>(buffer) + done, most, kLittleEndian, kWordBytes, kSigned, nullptr);
-      if (got > 0)
+          ov_read(&state_, static_cast<char*>(buffer) + done, most, kLittleEndian, kWordBytes, kSigned, &part);
+      if (got > 0 && part >= parts_)
+        atEnd_ = true;
+      else if (got > 0)
         done += static_cast<uint32_t>(got);
       else if (got != OV_HOLE) {  // a hole is passed over; whatever else is wrong ends the sound
         atEnd_ = true;
@@ -83,6 +95,7 @@ class OggVorbisDecoder : public SoundDecoder {
   std::unique_ptr<SoundSource> source_;
   mutable OggVorbis_File state_{};
   SampleFormat format_;
+  int parts_ = 0;  // files can be joined; these are the first ones, which have the same format
   uint64_t frames_ = 0;
   bool atEnd_ = false;
   bool broken_ = false;  // after a failure the library's state cannot be used any more
@@ -92,9 +105,9 @@ class OggVorbisDecoder : public SoundDecoder {
 
 std::unique_ptr<SoundDecoder> OggVorbisCodec::OpenDecoder(std::unique_ptr<SoundSource>& file, int* error) {
   auto decoder = std::make_unique<OggVorbisDecoder>();
-  const int code = !file ? 5 : decoder->open(file) ? 0 : 1;
+  const int code = !file ? 5 : !decoder->open(file) ? 1 : decoder->endsEarly() ? kSoundEndsEarly : 0;
   if (error) *error = code;
-  if (code) return nullptr;
+  if (code > 0) return nullptr;
   return decoder;
 }
 

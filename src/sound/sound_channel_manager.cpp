@@ -47,7 +47,7 @@ void SoundChannelManager::SetMasterEnable(bool on, bool keepOneShots) {
 
 void SoundChannelManager::SetVolume(int volume, bool longSoundsOnly) {
   masterVolume_ = std::clamp(volume, 0, 256);
-  SetBgmVolume(-1, bgmLevel_, true);
+  for (BgmSlot& slot : bgm_) setVolume(slot, slot.volume);
   for (const auto& channel : channels_) {
     if (!longSoundsOnly || ((channel->kind & 1) && channel->longSound())) applyVolume(*channel);
   }
@@ -175,13 +175,22 @@ void SoundChannelManager::StopBgm() {
   closeBgm(currentBgm());
 }
 
+// During a cross-fade both musics pause, and the fade with them. It is done when one of them did.
 int SoundChannelManager::PauseBgm() {
-  ++currentBgm().pauseCount;
-  return currentBgm().buffer.Pause();
+  const auto pause = [](BgmSlot& slot) {
+    ++slot.pauseCount;
+    return slot.buffer.Pause();
+  };
+  const int code = pause(currentBgm());
+  return crossFading() && pause(otherBgm()) == 0 ? 0 : code;
 }
 
 int SoundChannelManager::ResumeBgm() {
-  BgmSlot& slot = currentBgm();
+  const int code = resumeBgm(currentBgm());
+  return crossFading() && resumeBgm(otherBgm()) == 0 ? 0 : code;
+}
+
+int SoundChannelManager::resumeBgm(BgmSlot& slot) {
   slot.pauseCount = std::max(slot.pauseCount - 1, 0);
   if (slot.pauseCount != 0) return slot.buffer.Resume();
   if (!bgmHeard()) return slot.buffer.Stop();  // it begins anew when music is switched on

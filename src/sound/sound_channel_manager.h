@@ -126,6 +126,8 @@ class SoundChannelManager : public Watched {
   bool bgmHeard() const { return bgmOn && masterOn; }
   int openBgm(BgmSlot& slot);
   int restartBgm(BgmSlot& slot);
+  int resumeBgm(BgmSlot& slot);
+  bool crossFading() const { return GetBgmFadeState() == SoundFadeTask::kCross; }
   void closeBgm(BgmSlot& slot);
   void playBgm(BgmSlot& slot);
   void applyVolume(SoundChannelSlot& channel);

@@ -32,6 +32,9 @@ class SoundDecoder {
   virtual SampleFormat GetFormat() const = 0;
 };
 
+// Of a sound that is open all the same: what follows in the file has another format and is left out.
+constexpr int kSoundEndsEarly = -1;
+
 class SoundDecoderObject {
  public:
   virtual ~SoundDecoderObject() = default;

@@ -97,11 +97,19 @@ int SoundChannelManager::CrossFadeBgm(TaskList& tasks, uint32_t milliseconds, ui
     return 2;
   }
 
-  // The old music stays the current one until the end.
+  // The old music stays the current one until the end. While both are paused the fade stands still.
   const auto begun = std::make_shared<bool>(false);
   const uint32_t delay = milliseconds - std::min(overlap, milliseconds);
   const auto step = [=, this, &old, &next, wait = FadeRamp(delay), out = FadeRamp(milliseconds),
-                     in = FadeRamp(milliseconds)](uint32_t now) mutable {
+                     in = FadeRamp(milliseconds), last = std::optional<uint32_t>(),
+                     stood = uint32_t{0}](uint32_t now) mutable {
+    const uint32_t passed = now - last.value_or(now);
+    last = now;
+    if (next.pauseCount > 0) {
+      stood += passed;
+      return false;
+    }
+    now -= stood;
     if (!old.mainName.empty()) {
       setVolume(old, out.value(oldVolume, 0, now));
       if (out.over(now)) closeBgm(old);
@@ -121,7 +129,9 @@ int SoundChannelManager::CrossFadeBgm(TaskList& tasks, uint32_t milliseconds, ui
                                                       setVolume(old, oldVolume);
                                                       current_ = &next == &bgm_[1];
                                                       setVolume(next, target);
-                                                      if (!*begun) playBgm(next);
+                                                      if (*begun) return;
+                                                      next.startsOnResume = next.pauseCount > 0;
+                                                      if (!next.startsOnResume) playBgm(next);
                                                     }));
   return 0;
 }

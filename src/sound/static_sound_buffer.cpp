@@ -14,7 +14,8 @@ namespace {
 constexpr uint32_t kLevelBlock = 32;                // samples
 constexpr uint32_t kFirstBytes = 16 * 1024;         // decoded at once; the game waits for them
 constexpr uint32_t kMostBytes = 512 * 1024 * 1024;  // 50 minutes; what a file claims beyond that is damage
-constexpr uint32_t kMostReserved = 4 * 1024 * 1024;
+constexpr uint32_t kMostReserved = 64 * 1024 * 1024;
+constexpr uint32_t kUsualLoudest = 8192;  // the mean of a voice's loudest block, of 16 bits
 
 // Fewer bytes than asked only at the end, also when the decoder delivers less at a time.
 uint32_t decode(SoundDecoder& decoder, uint8_t* target, uint32_t bytes) {
@@ -46,10 +47,9 @@ int StaticSoundBuffer::Load(std::string_view fileName, uint8_t mode) {
   setFormat(block->format);
   makeVoice(block);
   keeps_ = mode <= kWithLevels ? mode : uint8_t{kWithSamples};
-  if (block->complete) {
-    if (keeps_ == kWithLevels) measureLevels();
-    return 0;
-  }
+  measureLevels(block->data);
+  complete_ = block->complete;
+  if (complete_) return 0;
   abandoned_ = false;
   loader_ = Thread("sound", [this, decoder] { loadRest(*decoder); });
   if (!loader_.running()) loadRest(*decoder);
@@ -62,9 +62,10 @@ void StaticSoundBuffer::loadRest(SoundDecoder& decoder) {
   for (bool complete = false; !complete && !abandoned_;) {
     const uint32_t got = decode(decoder, piece.data(), static_cast<uint32_t>(piece.size()));
     complete = got < piece.size() || block_->data.size() + got >= kMostBytes;
+    measureLevels({piece.data(), got});
     voice_->append(piece.data(), got, complete);
   }
-  if (keeps_ == kWithLevels && !abandoned_) measureLevels();
+  complete_ = true;
 }
 
 uint32_t StaticSoundBuffer::wholeSize() const {
@@ -96,7 +97,7 @@ void StaticSoundBuffer::Close() {
   path_.clear();
   levels_.clear();
   keeps_ = kSoundOnly;
-  fullLevel_ = 0;
+  loudest_ = 0;
 }
 
 int StaticSoundBuffer::start(bool looped) {
@@ -176,17 +177,33 @@ int32_t StaticSoundBuffer::sampleAt(uint32_t byteOffset) const {
   return sample;
 }
 
-void StaticSoundBuffer::measureLevels() {
-  const uint32_t sampleBytes = format_->bits / 8, silence = format_->bits == 8 ? 128 : 0;
-  levels_.resize(block_->data.size() / sampleBytes / kLevelBlock);
-  for (uint32_t i = 0; i < levels_.size(); ++i) {
+// Pieces hold whole blocks, except the last one.
+void StaticSoundBuffer::measureLevels(std::span<const uint8_t> piece) {
+  if (keeps_ != kWithLevels) return;
+  const uint32_t blockBytes = kLevelBlock * format_->bits / 8;
+  std::vector<uint16_t> levels;
+  for (; piece.size() >= blockBytes; piece = piece.subspan(blockBytes)) {
     uint32_t sum = 0;
-    for (uint32_t k = 0; k < kLevelBlock; ++k) {
-      sum += std::abs(sampleAt((i * kLevelBlock + k) * sampleBytes) - static_cast<int32_t>(silence));
+    for (uint32_t i = 0; i < kLevelBlock; ++i) {
+      if (format_->bits == 8) {
+        sum += std::abs(piece[i] - 128);
+      } else {
+        int16_t sample;
+        std::memcpy(&sample, &piece[i * sizeof(sample)], sizeof(sample));
+        sum += std::abs(sample);
+      }
     }
-    levels_[i] = static_cast<uint16_t>(sum / kLevelBlock);
+    levels.push_back(static_cast<uint16_t>(sum / kLevelBlock));
   }
-  fullLevel_ = levels_.empty() ? 0 : *std::max_element(levels_.begin(), levels_.end()) / 4;
+  const ScopedHold hold(lock_);
+  levels_.insert(levels_.end(), levels.begin(), levels.end());
+  for (const uint16_t level : levels) loudest_ = std::max<uint32_t>(loudest_, level);
+}
+
+std::optional<uint16_t> StaticSoundBuffer::levelAt(uint32_t byteOffset) const {
+  const ScopedHold hold(lock_);
+  const uint32_t block = format_ ? byteOffset / (format_->bits / 8) / kLevelBlock : 0;
+  return block < levels_.size() ? std::optional(levels_[block]) : std::nullopt;
 }
 
 bool StaticSoundBuffer::keeps(uint32_t byteOffset) const {
@@ -195,17 +212,25 @@ bool StaticSoundBuffer::keeps(uint32_t byteOffset) const {
 
 int32_t StaticSoundBuffer::GetSample(uint32_t byteOffset) const {
   if (!keeps(byteOffset)) return 0;
-  const uint32_t block = byteOffset / (format_->bits / 8) / kLevelBlock;
-  return block < levels_.size() ? levels_[block] : sampleAt(byteOffset);
+  const std::optional<uint16_t> measured = levelAt(byteOffset);
+  return measured ? *measured : sampleAt(byteOffset);
 }
 
 uint32_t StaticSoundBuffer::GetLevel(uint32_t byteOffset, uint32_t steps) const {
-  if (!keeps(byteOffset)) return 0;
-  const bool measured = byteOffset / (format_->bits / 8) / kLevelBlock < levels_.size();
-  const int32_t silence = format_->bits == 8 && !measured ? 128 : 0;
-  const uint64_t level = std::abs(GetSample(byteOffset) - silence);
-  if (steps == 0) return static_cast<uint32_t>(std::min<uint64_t>(format_->bits == 8 ? level * 2 : level / 128, 255));
-  return fullLevel_ == 0 ? 0 : static_cast<uint32_t>(std::min<uint64_t>(level * steps / fullLevel_, steps - 1));
+  std::optional<uint16_t> measured = levelAt(byteOffset);
+  if (!measured) {
+    if (!keeps(byteOffset)) return 0;
+    measured = levelAt(byteOffset);
+  }
+  const bool bytes = format_->bits == 8;
+  const uint64_t level = measured ? *measured : std::abs(sampleAt(byteOffset) - (bytes ? 128 : 0));
+  if (steps == 0) return static_cast<uint32_t>(std::min<uint64_t>(bytes ? level * 2 : level / 128, 255));
+  uint32_t full = complete_ ? 0 : kUsualLoudest / (bytes ? 256 : 1) / 4;
+  {
+    const ScopedHold hold(lock_);
+    full = std::max(full, loudest_ / 4);
+  }
+  return full == 0 ? 0 : static_cast<uint32_t>(std::min<uint64_t>(level * steps / full, steps - 1));
 }
 
 }  // namespace vn

@@ -1,9 +1,12 @@
 // A sound held whole in memory. It may keep what lip movement and effects ask for: its samples, or how loud it is. Long
 // ones can play when their beginning is decoded: a thread goes on with the rest, and whoever asks for what needs all of
-// it waits for that thread.
+// it waits for that thread. How loud it is can be asked as far as it is decoded, which is always ahead of what is
+// heard.
 #pragma once
 
 #include <atomic>
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -41,6 +44,7 @@ class StaticSoundBuffer : public SoundBuffer {
   // Both answer 0 without kept data or outside of them.
   int32_t GetSample(uint32_t byteOffset) const;
   // How loud it is there: 0 to 255, or with `steps` 0 to steps - 1, where a quarter of the loudest moment is full.
+  // While the rest is being decoded, that moment is taken to be as loud as in most voices, at least.
   uint32_t GetLevel(uint32_t byteOffset, uint32_t steps) const;
 
  private:
@@ -51,7 +55,8 @@ class StaticSoundBuffer : public SoundBuffer {
   uint32_t wholeSize() const;  // bytes; waits for the rest
   bool keeps(uint32_t byteOffset) const;
   int32_t sampleAt(uint32_t byteOffset) const;
-  void measureLevels();
+  void measureLevels(std::span<const uint8_t> piece);
+  std::optional<uint16_t> levelAt(uint32_t byteOffset) const;  // nothing where none was measured
   uint32_t bytesPerSecond() const { return format_->rate * format_->frameBytes(); }
 
   std::string path_;  // resolved; empty for a duplicate
@@ -59,11 +64,14 @@ class StaticSoundBuffer : public SoundBuffer {
   PlayMode playMode_ = PlayMode::kStopped;
   bool positioned_ = false;  // the next play starts where the cursor was set
   uint8_t keeps_ = kSoundOnly;
-  std::vector<uint16_t> levels_;  // the mean of each whole block of samples
-  uint32_t fullLevel_ = 0;
 
+  mutable Lock lock_;             // of the levels, which the thread measures
+  std::vector<uint16_t> levels_;  // the mean of each whole block of samples
+  uint32_t loudest_ = 0;
+
+  std::atomic<bool> complete_ = true;    // all is decoded and measured
   std::atomic<bool> abandoned_ = false;  // nobody needs the rest any more
-  mutable Thread loader_;                // adds the rest to the block and measures it
+  mutable Thread loader_;                // adds the rest to the block
 };
 
 }  // namespace vn

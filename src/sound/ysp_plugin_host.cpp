@@ -41,15 +41,19 @@ std::unique_ptr<SoundDecoder> YspPluginHost::OpenDecoder(std::string_view fileNa
   }
 
   std::unique_ptr<SoundSource> file = std::make_unique<StreamSource>(std::move(stream));
+  int code = 0;
   const auto tryObject = [&](SoundDecoderObject* object) {
     file->SeekSet(0);
-    return object ? object->OpenDecoder(file, nullptr) : nullptr;
+    code = 0;
+    return object ? object->OpenDecoder(file, &code) : nullptr;
   };
   const auto byExtension = FindByExtension(fileName);
   std::unique_ptr<SoundDecoder> decoder = tryObject(byExtension.get());
   for (size_t i = 0; !decoder && i < records().size(); ++i) {
     if (records()[i]->object != byExtension) decoder = tryObject(records()[i]->object.get());
   }
+  if (decoder && code == kSoundEndsEarly)
+    logWarning("it ends where its rate or number of channels changes: " + std::string(fileName));
   if (decoder && decoder->GetFormat().playable()) return decoder;
   logWarning("cannot be decoded as a sound: " + std::string(fileName));
   if (error) *error = 1;

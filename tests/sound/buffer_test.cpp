@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <random>
 
 #include "sound/sound_fixture.h"
@@ -153,6 +154,18 @@ TEST_F(StaticBufferTest, KeepsSamplesOrLevels) {
   EXPECT_NEAR(loudness(heardIn(90), 10, 80), 1, 0.05);
 }
 
+// Lips move from the first frame on, while the rest of a long voice is being decoded.
+TEST_F(StaticBufferTest, TellsLevelsBeforeAllIsThere) {
+  Samples samples = tone(kMono, 60000, 44100.0 / 16);
+  for (size_t i = 0; i < samples.size(); ++i) samples[i] = int16_t(i < 44100 ? samples[i] / 10 : samples[i] * 19 / 10);
+  make("voice.ogg", samples, kMono);
+  ASSERT_EQ(buffer.Load("voice.ogg", kWithLevels), 0);
+  buffer.Play();
+  EXPECT_EQ(buffer.GetLevel(10000, 8), 4u);  // of a usual voice
+  EXPECT_EQ(buffer.GetLengthMs(), 60000u);
+  EXPECT_EQ(buffer.GetLevel(10000, 8), 1u);  // of this one
+}
+
 TEST_F(StaticBufferTest, WhatCannotBeLoadedLeavesNothing) {
   EXPECT_EQ(buffer.Load("", 0), 1);
   EXPECT_EQ(buffer.Load("missing.ogg", 0), 2);
@@ -185,6 +198,7 @@ TEST_F(StreamingBufferTest, PartsFlowIntoEachOther) {
   EXPECT_NEAR(buffer.GetPositionMs(), 1230 + (20000 - 1230) % 6790, 1);
 
   ASSERT_EQ(buffer.Open("a.ogg"), 0);
+  sleepFor(10);  // the other sound fades away
   buffer.PlayLooped();
   expectHeard(heardIn(6000), joined({&a, &a, &a, &a, &a}));
   EXPECT_NEAR(buffer.GetPositionMs(), 6000 % 1230, 1);
@@ -229,14 +243,16 @@ TEST_F(StreamingBufferTest, PausesPositionsAndFades) {
   EXPECT_EQ(buffer.Resume(), 2);
 
   EXPECT_EQ(buffer.SetPositionMs(4000), 0);  // while playing
-  expectHeard(heardIn(1000), {b.begin() + 3 * 88200, b.end()});
+  const Samples later = heardIn(1000);
+  expectHeard({later.begin() + 400, later.end()}, {b.begin() + 3 * 88200 + 400, b.end()});
   EXPECT_EQ(buffer.GetPositionMs(), 5000);
   buffer.Stop();
   EXPECT_EQ(buffer.SetPositionMs(500), 0);
   EXPECT_FALSE(buffer.IsPlaying());
   EXPECT_EQ(buffer.GetPositionMs(), 500);
   buffer.Play();
-  expectHeard(heardIn(400), {a.begin() + 44100, a.end()});
+  const Samples rest = heardIn(400);
+  expectHeard({rest.begin() + 400, rest.end()}, {a.begin() + 44100 + 400, a.end()});
   EXPECT_EQ(buffer.SetPositionMs(10000), 3);
 
   // A fade-in on a sound that plays begins anew.
@@ -245,6 +261,50 @@ TEST_F(StreamingBufferTest, PausesPositionsAndFades) {
   EXPECT_EQ(buffer.FadeIn(tasks, 500, true), 0);
   EXPECT_NEAR(loudness(heardIn(600), 257, 50), 0.5, 0.02);
   EXPECT_EQ(buffer.GetPositionMs(), 600);
+}
+
+// Whatever is done to it, and however much at once: a click would bend the wave by thousands.
+TEST_F(StreamingBufferTest, NothingClicks) {
+  Samples samples = tone(kStereo, 6000);
+  const auto count = static_cast<int>(samples.size());
+  for (int i = 0; i < 1000; ++i) {  // it begins and ends in silence
+    samples[i] = int16_t(samples[i] * i / 1000);
+    samples[count - 1 - i] = int16_t(samples[count - 1 - i] * i / 1000);
+  }
+  make("a.ogg", samples);
+  StaticSoundBuffer whole{sound};
+  ASSERT_EQ(buffer.Open("a.ogg"), 0);
+  ASSERT_EQ(whole.Load("a.ogg", 0), 0);
+  std::mt19937 random(1);
+  for (SoundBuffer* played : {static_cast<SoundBuffer*>(&buffer), static_cast<SoundBuffer*>(&whole)}) {
+    played->PlayLooped();
+    std::string done;
+    Samples heard = heardIn(100);
+    for (int i = 0; i < 1000; ++i) {
+      const uint32_t value = random() % 256;
+      const std::function<void()> changes[] = {
+          [&] { played->PlayLooped(); },
+          [&] { played->Stop(); },
+          [&] { played->Pause(); },
+          [&] { played->Resume(); },
+          [&] { played->SetPositionMs(value * 23); },
+          [&] { played->SetVolume(int(value)); },
+          [&] { played->FadeIn(tasks, value, true); },
+          [&] { played->FadeOut(tasks, value); },
+      };
+      const size_t change = random() % std::size(changes);
+      changes[change]();
+      done += std::to_string(change) + " ";
+      if (random() % 3 == 0) continue;  // the next one comes at once
+      const Samples more = heardIn(random() % 100);
+      heard.insert(heard.end(), more.begin(), more.end());
+      for (size_t k = 4; k < heard.size(); ++k)
+        ASSERT_LT(std::abs(heard[k] - 2 * heard[k - 2] + heard[k - 4]), 400) << played->IsStreaming() << ": " << done;
+      heard.erase(heard.begin(), heard.end() - 4);
+      done.clear();
+    }
+    played->Close();
+  }
 }
 
 TEST_F(StreamingBufferTest, OtherRatesRunAsLong) {

@@ -202,6 +202,26 @@ TEST_F(ChannelManagerTest, CrossFades) {
   EXPECT_EQ(manager.currentBgm().mainName, "BGM\\A.OGG");
   EXPECT_EQ(manager.IsBgmPlaying(), 1);
 
+  // A pause stops both musics and the fade between them.
+  manager.CrossFadeBgm(tasks, 2000, 2000, b, -1);
+  frames(1000);
+  EXPECT_EQ(manager.PauseBgm(), 0);
+  frames(20);
+  heard = heardIn(3000);
+  EXPECT_EQ(loudness(heard, 0, 2990), 0);
+  EXPECT_EQ(manager.ResumeBgm(), 0);
+  heard = heardIn(1200);
+  EXPECT_NEAR(share(heard, 440, 40), share(heard, 660, 40), 0.05);
+  EXPECT_GT(share(heard, 440, 400), 0.1);
+  EXPECT_LT(share(heard, 440, 1100), 0.01);
+  manager.CrossFadeBgm(tasks, 1000, 0, a, -1);
+  EXPECT_EQ(manager.PauseBgm(), 0);
+  manager.FadeBgmVolume(tasks, 50, 100);  // which ends the other fade before its new music has begun
+  EXPECT_EQ(manager.IsBgmPlaying(), 0);
+  EXPECT_EQ(manager.ResumeBgm(), 0);
+  EXPECT_EQ(manager.IsBgmPlaying(), 1);
+  EXPECT_EQ(manager.currentBgm().mainName, "BGM\\A.OGG");
+
   // Switched off before the new music has begun, it begins when music is switched on again.
   manager.CrossFadeBgm(tasks, 1000, 0, b, -1);
   frames(300);
@@ -237,6 +257,16 @@ TEST_F(ChannelManagerTest, MusicIsLowWhileAVoiceSpeaks) {
   EXPECT_NEAR(share(heard, 440, 0), 0.5, 0.01);
   EXPECT_NEAR(share(heard, 440, 1900), 0.5, 0.01);
   EXPECT_NEAR(share(heard, 440, 3200), 1, 0.01);
+
+  // The player's own volume goes its own way.
+  manager.PlayChannel(0, false);
+  manager.StartBgmLevelFade(tasks, 0, 0.25);
+  frames(200);
+  for (const int volume : {256, 64, 128}) manager.SetVolume(volume, false);
+  heard = heardIn(3500);
+  EXPECT_NEAR(share(heard, 440, 500), 0.125, 0.01);
+  EXPECT_NEAR(share(heard, 440, 3400), 0.5, 0.01);
+  manager.SetVolume(256, false);
 
   // A level that is set ends it.
   manager.PlayChannel(0, false);

@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
+#include <ogg/ogg.h>
 
+#include <numeric>
+
+#include "platform/log.h"
 #include "sound/ogg_vorbis.h"
 #include "sound/sound_fixture.h"
 #include "sound/wave_writer.h"
@@ -56,6 +60,38 @@ TEST_F(DecoderTest, DamagedFilesEnd) {
   int error = 0;
   EXPECT_FALSE(sound.decoders.OpenDecoder("missing.ogg", &error));
   EXPECT_EQ(error, 3);
+}
+
+// The same stream under another number, as joined files have them.
+std::string renumbered(std::string file, int number) {
+  for (size_t at = 0; at < file.size();) {
+    auto* const header = reinterpret_cast<unsigned char*>(&file[at]);
+    const long parts = header[26], size = std::accumulate(header + 27, header + 27 + parts, 0L);
+    header[14] = static_cast<unsigned char>(number);
+    ogg_page page{header, 27 + parts, header + 27 + parts, size};
+    ogg_page_checksum_set(&page);
+    at += static_cast<size_t>(27 + parts + size);
+  }
+  return file;
+}
+
+TEST_F(DecoderTest, JoinedFilesEndWhereTheirFormatChanges) {
+  const auto part = [](const SampleFormat& format, int number) {
+    return renumbered(std::string(asText(gamekit::makeOgg(tone(format, 500), format))), number);
+  };
+  game.make("joined.ogg", part(kStereo, 1) + part(kStereo, 2) + part(kMono, 3) + part(kStereo, 4));
+  std::string log;
+  const LogListener listener([&](Level, const std::string& line) { log += line; });
+  const auto decoder = sound.decoders.OpenDecoder("joined.ogg");
+  ASSERT_TRUE(decoder);
+  EXPECT_NE(log.find("joined.ogg"), std::string::npos);
+  EXPECT_EQ(decoder->GetLengthMs(), 1000u);
+  for (int round = 0; round < 2; ++round) {
+    Samples samples(500'000);
+    EXPECT_EQ(decoder->Read(samples.data(), 1'000'000), 44100u * 4);
+    EXPECT_TRUE(decoder->AtEnd());
+    EXPECT_EQ(decoder->Seek(0), 0);
+  }
 }
 
 // Whatever is wrong in a file, it can be read and moved in without harm.

@@ -47,7 +47,7 @@ bool FilmLibraries::Load(FilmWay way, const std::string& name) {
 
 int FilmLibraries::Open(FilmWay way, std::string_view name, std::unique_ptr<MovieControl>& movie) {
   const Holder& holder = holders_[static_cast<size_t>(way)];
-  if (!holder.library || !config_.playMovies) return 1;
+  if (!holder.library || !config_.playMovies) return kNoMoviesHere;
   if (name.empty()) return 2;
   const auto refuse = [&](int code, const char* reason) {
     logWarning(reason + std::string(name));

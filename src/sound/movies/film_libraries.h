@@ -31,6 +31,7 @@ class FilmLibraries {
 
   // At the player's volume. 0; 1 the way's library is not loaded, or the player wants no movies; 2 no name; 3 an
   // archived file of another kind; 4 there is no such file, or it cannot be read; 6 it cannot be played.
+  static constexpr int kNoMoviesHere = 1;
   int Open(FilmWay way, std::string_view name, std::unique_ptr<MovieControl>& movie);
 
   void Update();                   // lets all movies show their pictures and act on their ends

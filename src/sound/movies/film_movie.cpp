@@ -15,14 +15,21 @@ FilmMovie::~FilmMovie() { std::erase(libraries_.movies_, this); }
 int FilmMovie::open(FilmWay way, std::string_view name) {
   close();
   const int code = libraries_.Open(way, name, control_);
+  leftOut_ = code == FilmLibraries::kNoMoviesHere;
   if (code == 0) SetVolume(static_cast<int32_t>(libraries_.config_.movieVolume));
   return code;
 }
 
 void FilmMovie::close() {
+  leftOut_ = false;
   control_.reset();
   drawsWhileIdle_.reset();
   loop = appears_ = false;
+}
+
+std::optional<MovieState> FilmMovie::GetState() const {
+  if (control_) return control_->GetState();
+  return leftOut_ ? std::optional(MovieState::kStopped) : std::nullopt;
 }
 
 int FilmMovie::Play() {

@@ -29,7 +29,8 @@ class FilmMovie {
 
   MovieTime GetDuration() const { return control_ ? control_->GetDuration() : 0; }
   MovieTime GetPosition() const { return control_ ? control_->GetPosition() : 0; }
-  std::optional<MovieState> GetState() const { return control_ ? std::optional(control_->GetState()) : std::nullopt; }
+  // A movie that the player does not want to see is over. Of one that cannot be opened nothing is known.
+  std::optional<MovieState> GetState() const;
   Size GetVideoSize() const { return control_ ? control_->GetVideoSize() : Size{}; }
 
   virtual int StepFrames(int32_t) { return 2; }  // only movies in the window can
@@ -53,6 +54,7 @@ class FilmMovie {
 
  private:
   FilmLibraries& libraries_;
+  bool leftOut_ = false;                       // since movies are not played here
   std::optional<IdleDrawing> drawsWhileIdle_;  // a movie has its own rate
   bool appears_ = false;                       // with its next picture
 };
