@@ -26,6 +26,10 @@ TEST(GamekitHelp, CountsArguments) {
       if (commandUse(name)->takes(count)) taken.push_back(count);
     return taken;
   };
+  const std::vector<CommandWord>& words = commandUse("MoveSpriteAlongText")->words;
+  EXPECT_EQ(words[2].kind, CommandWord::kText);
+  EXPECT_EQ(words[7].kind, CommandWord::kFraction);
+  EXPECT_EQ(words[7].name, "easing");
   EXPECT_EQ(counts("GetTime"), std::vector<size_t>({0}));
   EXPECT_EQ(counts("FillValue"), std::vector<size_t>({2, 6}));
   EXPECT_EQ(counts("Blt"), std::vector<size_t>({2, 4, 8}));

@@ -3,6 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include "gamekit/mentions.h"
+#include "platform/temporary_folder.h"
+
 namespace vn::gamekit {
 namespace {
 
@@ -10,28 +13,52 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
   struct Case {
     const char *source, *message;
   };
-  const Case cases[] = {{"はい\n\n[Jmp \"a\"]", "A:3: there is no command 'Jmp'"},
-                        {"*a\n*b\n*a", "A:3: there is a second label of that name"},
-                        {"? はい -> b", "A:1: there is no label 'b'"},
-                        {"[Jump \"b\"]", "A:1: there is no label 'b'"},
-                        {"\n[if 1]\nはい", "A:2: this [if] has no [end]"},
-                        {"[script gold = 1\n2 gold]", "A:2: "},
-                        {"?", "A:1: a choice has no text"},
-                        {"【とても長い名前の人】\nはい", "A:1: 'とても長い名前の人' has more than 16 bytes"},
-                        {"【人|ABCDEFGHIJKLMNOP】\nはい", "A:1: 'ABCDEFGHIJKLMNOP' has more than 15 bytes"},
-                        {"はい[end]", "A:1: [end] stands in a line of its own"},
-                        {"[end]", "A:1: [end] belongs to an [if]"},
-                        {"始\n[if 1]\nはい\n\n[end]\n終", "A:2: the page before this [if] ends in one of its cases"},
-                        {"\n{漢字}", "A:2: ruby looks like {漢字|かんじ}"},
-                        {"【山田\nはい", "A:1: the name has no end"},
-                        {"[script gold = (1]", "A:1: "},
-                        {"[Wait 3", "A:1: a command has no ]"},
-                        {"[Wait gold]", "A:1: there is no variable or constant 'gold'"},
-                        {"はい\n绿", "A:2: the text has characters that games cannot show"},
-                        {"? 1\n? 2\n? 3\n? 4\n? 5\n? 6\n? 7\n? 8\n? 9\n", "A:10: there are at most 8 choices"}};
+  const Case cases[] = {
+      {"はい\n\n[Jmp \"a\"]", "A:3: there is no command 'Jmp'; is 'Jump' meant?"},
+      {"*a\n*b\n*a", "A:3: there is a second label of that name"},
+      {"? はい -> b", "A:1: there is no label 'b'"},
+      {"[Jump \"b\"]", "A:1: there is no label 'b'"},
+      {"\n[if 1]\nはい", "A:2: this [if] has no [end]"},
+      {"[script gold = 1\n2 gold]", "A:2: "},
+      {"?", "A:1: a choice has no text"},
+      {"【とても長い名前の人】\nはい", "A:1: 'とても長い名前の人' has more than 16 bytes"},
+      {"【人|ABCDEFGHIJKLMNOP】\nはい", "A:1: 'ABCDEFGHIJKLMNOP' has more than 15 bytes"},
+      {"はい[end]", "A:1: [end] stands in a line of its own"},
+      {"[end]", "A:1: [end] belongs to an [if]"},
+      {"始\n[if 1]\nはい\n\n[end]\n終", "A:2: the page before this [if] ends in one of its cases"},
+      {"\n{漢字}", "A:2: ruby looks like {漢字|かんじ}"},
+      {"【山田\nはい", "A:1: the name has no end"},
+      {"[script gold = (1]", "A:1: "},
+      {"[Wait 3", "A:1: this [ has no ]"},
+      {"[Wait silver]", "A:1: there is no variable or constant 'silver'"},
+      {"はい\n赤绿", "A:2: games cannot show the character '绿' (U+7EFF) in column 2"},
+      {"? 1\n? 2\n? 3\n? 4\n? 5\n? 6\n? 7\n? 8\n? 9\n", "A:9: there are at most 8 choices"},
+      // What has no place where it stands.
+      {"[if 1]\nはい\n[else if 2]\nいいえ\n[end]", "A:3: [else] stands alone: for a second"},
+      {"[if 1]\n1\n[else]\n2\n[else]\n3\n[end]", "A:5: this [if] has an [else] already"},
+      {"[if 1]\nはい\n[end if]", "A:3: [end] stands alone"},
+      {"[if ]\nはい\n[end]", "A:1: [if] needs a condition"},
+      {"【山田】はい\n【花子】いいえ", "A:2: a page has one speaker"},
+      {"? 右\n[if 1]\n? 左\n[end]", "A:3: the choices of a question stand together"},
+      {"? [PrintText \"右\"]", "A:1: a choice is plain text"},
+      {"[Choice 0, \"右\"]はい\n[WaitChoice]", "A:2: no text may stand between"},
+      // The wrong kind of word.
+      {"[PlayBgm \"BGM/BGM01.OGG\"]", "A:1: 'music' takes no text in quotes: the command is PlayBgm("},
+      {"[Wait 0.5]", "A:1: 'time' takes a whole number"},
+      {"[Wait hero]", "A:1: 'time' takes a number, and 'hero' is a text"},
+      {"[SpCfade 0, 5]", "A:1: 'picture' takes a text in quotes"},
+      {"[PrintText gold]", "A:1: 'text' takes a text, and 'gold' is a number; FormatText"},
+      {"[BgZoom \"fast\"]", "A:1: 'zoom' takes a number"},
+      {"[Wait 1, 2]", "A:1: the command is Wait(time)"},
+      // Signs.
+      {"\n[PlaySound \"A.OGG, 0]\n[PlaySound \"B.OGG\", 0]", "A:2: a text has no end"},
+      {"[PlaySound \"SE\\BELL.OGG\"]", "A:1: '\\B' means nothing in a text; write / or"},
+      {"[SetSpeaker “山田”]", "A:1: '“' is a wide sign: write '\"'"},
+      {"［Wait 500］", "A:1: commands stand in narrow brackets"},
+      {"【山田】[PrintText \"赤é\"]", "A:1: games cannot show the character 'é' (U+00E9) in column 18"}};
   for (const Case& each : cases) {
     ScriptProject project;
-    project.add("MAIN", "main", "save answer");
+    project.add("MAIN", "main", "save answer\nsave gold = 100\nsave hero = text[20]");
     try {
       makeScene(project, "A", each.source);
       ADD_FAILURE() << each.source;
@@ -39,6 +66,51 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       EXPECT_EQ(std::string(error.what()).substr(0, std::string(each.message).size()), each.message) << each.source;
     }
   }
+}
+
+// A plain number may stand where a command reads it from a text.
+TEST(SceneSources, NumbersBecomeTexts) {
+  const auto made = [](const char* source) {
+    ScriptProject project;
+    project.add("MAIN", "main", "const NEAR = 1.5");
+    return makeScene(project, "A", source).data;
+  };
+  EXPECT_EQ(made("[BgZoom 1.5, 640, 360, 500, -2]"), made("[BgZoom \"1.5\", 640, 360, 500, \"-2\"]"));
+  EXPECT_EQ(made("[BgZoom NEAR]"), made("[BgZoom \"1.5\"]"));
+  EXPECT_NE(made("[BgZoom 0]"), made("[BgZoom \"0\"]")) << "is as usual";
+}
+
+// What is named and not there is told, when it can be known.
+TEST(SceneSources, MissingNamesAreTold) {
+  ScriptProject project;
+  project.add("MAIN", "MAIN", "save name\ncall \"MAIN\"\ncall \"SUB\"\nNvsRunScript(0, \"B\")\nNvsRunScript(0, \"C\")");
+  project.build();
+  const std::map<std::string, std::string> sources = {
+      {"A",
+       "[Jump _, \"b\"]\n[Jump \"there\", \"B\"]\n[Jump \"here\", \"B\"]\n[Jump _, \"BE\"]\n[Call _, name]\n"
+       "[script call \"SUB\"]\n[Return \"there\"]\n[Return \"where\"]"},
+      {"B", "*there\nはい"}};
+  const std::map<std::string, SceneFile> made = makeScenes(project, sources);
+  GameParts game{.scripts = {"MAIN"}};
+  for (const auto& [name, scene] : made) game.scenes[name] = scene.parts;
+  EXPECT_EQ(missing(project.takeMentions(), game),
+            std::vector<std::string>({"MAIN:3: there is no script 'SUB' among the sources",
+                                      "MAIN:5: there is no scene 'C' among the sources",
+                                      "A.scene:3: there is no label 'here' in the scene 'B'",
+                                      "A.scene:4: there is no scene 'BE' among the sources; is 'B' meant?",
+                                      "A.scene:6: there is no script 'SUB' among the sources",
+                                      "A.scene:8: there is no label 'where' in any scene"}));
+
+  const TemporaryFolder folder;
+  folder.make("USER.CFG", "");
+  folder.make("CG/Sea.ymg", "");
+  game.folder = folder.path();
+  makeScene(project, "A",
+            "【人|V】[SetBgImage \"CG\\\\SEA.YMG\"]\n[SetBgImage \"CG/SEE.YMG\"]\n[PlayBgm 3]\n[PlayBgm 0]");
+  EXPECT_EQ(missing(project.takeMentions(), game),
+            std::vector<std::string>({"A:1: there is no voice VOICE/V.OGG in the game's folder",
+                                      "A:2: there is no picture CG/SEE.YMG in the game's folder",
+                                      "A:3: there is no music BGM/BGM03.OGG in the game's folder"}));
 }
 
 TEST(SceneSources, BlanksBetweenCommandsAreNoText) {

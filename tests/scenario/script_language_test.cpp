@@ -86,7 +86,7 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"b = 1", "t:1: there is no variable 'b'"},
       {"\n\nfoo(1)", "t:3: there is no command or function 'foo'"},
       {"function f(a) { }\nf()", "t:2: 'f' takes 1 arguments"},
-      {"if 1 {\n yield", "t:2: '}' is expected before 'end of file'"},
+      {"if 1 {\n yield", "t:1: this '{' has no '}'"},
       {"local a = (1 + ", "a value is expected before"},
       {"local a = 1 2", "the end of the line is expected before '2'"},
       {"local a = \"x", "t:1: a text has no end"},
@@ -99,7 +99,7 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"local a\nlocal a", "'a' is there already"},
       {"goto away", "there is no such label here"},
       {"break", "there is no loop around this"},
-      {"CopyText(\"😀\", 0)", "characters that games cannot show"},
+      {"\nCopyText(\"😀\", 0)", "t:2: games cannot show the character '😀' (U+1F600) in column 11"},
       {"save a = text[4]\na = 1", "copy texts with CopyText(a, ...)"},
       {"save a = text[4] \"four\"", "the text has more than 3 bytes"},
       {"retNvsExp = 1 / 0", "this divides by 0"},
@@ -109,6 +109,15 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"save gold = 100\nSetMessageText(message(\"{gold}\"))", "'gold' is a number: FormatText"},
       {"if 1 { save b = 2 }", "'save' stands outside of functions and blocks"},
       {"local a = @", "'@' means nothing here"},
+      {"yield\nfunction f() {\n if 1 {\n yield\n}\nfunction g() { }", "t:2: this '{' has no '}'"},
+      {"yield\n}", "t:2: this '}' has no '{'"},
+      {"SetTextColor(1, 2,\n 3, (4 + 5)\nyield", "t:1: this '(' has no ')'"},
+      {"local a = Txtlength(\"x\")", "there is no command or function 'Txtlength'; is 'TextLength' meant?"},
+      {"DrawText(1, 2, \"x\", 3)", "'y' takes no text in quotes: the command is DrawText("},
+      {"CopyText(\"x\", 5)", "'text' takes a text in quotes"},
+      {"GetPointerPosition(3, 4)", "'&x' takes the address of a variable, &name"},
+      {"SetMessageText(\"はい\")", "'message' takes what message(\"...\") makes"},
+      {"CopyText(1、2)", "'、' is a wide sign: write ','"},
   };
   for (const auto& [source, message] : cases) {
     gamekit::ScriptProject project;

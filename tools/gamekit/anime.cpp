@@ -74,7 +74,11 @@ Animation parse(const std::string& source, const PictureSource& pictureOf, bool 
     const auto image = static_cast<int32_t>(known - result.names.begin());
     if (known == result.names.end()) {
       result.names.push_back(name);
-      result.pictures.push_back(pictureOf(name));
+      try {
+        result.pictures.push_back(pictureOf(name));
+      } catch (const std::runtime_error& error) {
+        check(false, error.what());
+      }
       YmgHeader header;
       check(readYmgHeader(result.pictures.back(), header) == kYgpDone, name + " is no picture");
       if (!size) {
@@ -153,14 +157,17 @@ Bytes makeNamedAnimation(const std::string& source, const PictureSource& picture
 int anime(Arguments arguments) {
   const std::vector<std::string>& files = arguments.files(2);
   const std::filesystem::path folder = std::filesystem::path(files[0]).parent_path();
+  const bool named = files[1].ends_with(".YND") || files[1].ends_with(".ynd");
   const auto pictureOf = [&](const std::string& name) {
     const std::string path = (folder / name).string();
     Bytes data = readFile(path);
     YmgHeader header;
-    return readYmgHeader(data, header) == kYgpDone ? data : packPicture(readPicture(path));
+    if (readYmgHeader(data, header) == kYgpDone) return data;
+    if (named)  // the game reads that very file
+      throw std::runtime_error("games cannot read " + name + ": make a picture NAME.YMG with 'gamekit picture'");
+    return packPicture(readPicture(path));
   };
-  const std::string source(asText(readFile(files[0])));
-  const bool named = files[1].ends_with(".YND") || files[1].ends_with(".ynd");
+  const std::string source = readSource(files[0], files[0]);
   try {
     writeFile(files[1], named ? makeNamedAnimation(source, pictureOf) : makeAnimation(source, pictureOf));
   } catch (const std::runtime_error& error) {

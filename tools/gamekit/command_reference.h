@@ -4,10 +4,10 @@
 namespace vn::gamekit {
 
 inline constexpr char kCommandReference[] =
-    R"help(Commands of scripts, with what they take: [x] may be left out at the end, [x, y] only together, &x is the
-address of a variable that gets a value, ... are as many more as there are. Whether something is so is 1 or 0. A canvas,
-font, sprite, control or the like is what the command has answered that makes one; 0 is none. Most other commands answer
-0 when they have done their work.
+    R"help(Commands of scripts, with what they take: "x" is a text, .x a number that may have a fraction, &x the address
+of a variable that gets a value; [x] may be left out at the end, [x, y] only together, ... are as many more as there are.
+Whether something is so is 1 or 0. A canvas, font, sprite, control or the like is what the command has answered that
+makes one; 0 is none. Most other commands answer 0 when they have done their work.
 
 The program and its settings
   SetWindowOption(option, value): 0: whether the screen mode may change; 1: what the desktop's keys do in full screen
@@ -36,10 +36,10 @@ Variables and saves
   ResetVariables(scope, type), ClearVariables(scope, type): to their first values, to 0. Scopes: 0 all, 1 `shared`, 2
       `save`, 3 `system`; types: 0 all, 1 numbers, 2 texts
   StoreVariables(scope, type), RestoreVariables(scope, type), StoreVariable(&variable): to a second copy, and back
-  WriteVariablesFile(file, &number, text, fromCopy): all `save` variables; number and text can be read alone
-  ReadVariablesFileHeader(file, &number, text), ReadVariablesFile(file)
-  SetSystemDataName(file), SaveSystemData(), LoadSystemData(): `system` variables and what was read
-  SetSaveInfo(entry, title, &messages): where a loaded game begins, and what its slot says
+  WriteVariablesFile("file", &number, text, fromCopy): all `save` variables; number and text can be read alone
+  ReadVariablesFileHeader("file", &number, text), ReadVariablesFile("file")
+  SetSystemDataName("file"), SaveSystemData(), LoadSystemData(): `system` variables and what was read
+  SetSaveInfo(entry, "title", &messages): where a loaded game begins, and what its slot says
   MarkSaveVariable(&variable)
   SetSaveCapture(canvas, picture): what the slot shows; a game without scenes needs it to be saved
   SetLoadSlot(page, slot): for LoadSlot(-1, 0)
@@ -47,19 +47,19 @@ Variables and saves
   GetSlotCaption(&text, page, slot, lines): title and date of a slot
   ReadSlotInfo(page, slot, [image, &title, &message, &date, wrap]): each 0 or a place for it; -1 when the slot is
       empty
-  WriteSlotMessage(page, slot, text), CopySlot(page, slot, toPage, toSlot), DeleteSlot(page, slot)
+  WriteSlotMessage(page, slot, "text"), CopySlot(page, slot, toPage, toSlot), DeleteSlot(page, slot)
   HoldState(), RestoreHeldState(), HasHeldState(), DropHeldState(): a save in memory
 
 Texts. Places for texts are variables: CopyText(line, "...")
-  CopyText(to, text), AppendText(to, text), TextLength(text): lengths are bytes; kanji and kana have two
-  CopyTextPart(to, from, text, bytes), CopyTextUntil(to, from, text, byte)
-  CompareText(a, b), CompareTextNoCase(a, b): below 0, 0 or above 0
-  MatchTextPart(a, b, fromA, fromB, bytes): 0 when they are the same
-  FormatText(to, format, ...): %d a number, %s a text, %05d with zeros, %x
-  TextToInteger(text), TextToFloat(text), ToUpper(text), ToLower(text)
-  CopyToClipboard(text, [bytes])
+  CopyText(to, "text"), AppendText(to, "text"), TextLength("text"): lengths are bytes; kanji and kana have two
+  CopyTextPart(to, from, "text", bytes), CopyTextUntil(to, from, "text", byte)
+  CompareText("a", "b"), CompareTextNoCase("a", "b"): below 0, 0 or above 0
+  MatchTextPart("a", "b", fromA, fromB, bytes): 0 when they are the same
+  FormatText(to, "format", ...): %d a number, %s a text, %05d with zeros, %x
+  TextToInteger("text"), TextToFloat("text"), ToUpper(text), ToLower(text)
+  CopyToClipboard("text", [bytes])
   RunInputDialog(to): asks the player for a text; 0 when there is one
-  SetInputDialog(caption, text, wideOnly, bytes, 0, width, x, y): how it looks next time
+  SetInputDialog("caption", "text", wideOnly, bytes, 0, width, x, y): how it looks next time
 
 Memory and numbers
   AllocateMemory(bytes), AllocateZeroedMemory(bytes), FreeMemory(address)
@@ -71,38 +71,42 @@ Memory and numbers
   IndexOfMaximum(count, ...), IndexOfMinimum(count, ...)
 
 Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folders and archives
-  SetBaseDirectory(path), GetBaseDirectory(), SetCurrentDirectory(path)
-  AddSearchFolder(path, atFront), RemoveSearchFolder(path, index), GetSearchFolder(index), ClearSearchFolders()
-  FindFile(&path, name), FindFileAnywhere(&path, name), GetFileSize(name, [&size]): the first two answer 0 when found
-  MountArchive(path, id, ownFolder, last), UnmountArchive(id, index), GetArchiveCount(), ClearArchives()
+  SetBaseDirectory("path"), GetBaseDirectory(), SetCurrentDirectory("path")
+  AddSearchFolder("path", atFront), RemoveSearchFolder("path", index), GetSearchFolder(index), ClearSearchFolders()
+  FindFile(&path, "name"), FindFileAnywhere(&path, "name"), GetFileSize("name", [&size]): the first two answer 0 when
+      found
+  MountArchive("path", id, ownFolder, last), UnmountArchive(id, index), GetArchiveCount(), ClearArchives()
   GetArchiveEntryCount(id), GetArchiveEntryName(id, entry), CallArchiveReaderOption(id, ...)
   GetArchiveEntryInfo(id, entry, [&stored], [&size], [&time], [&kind], [&attribute])
-  LoadArchivePlugin(path), ScanArchivePlugins(folder), UnloadArchivePlugins(type), CallArchivePluginAssist(type, ...)
-  LoadSpiPlugin(path), ScanSpiPlugins(folder): for archives or pictures, by another interface
-  RemoveLastPathComponent(path), SplitFileName(path, name), GetFileNamePart(path, name)
-  GetFileExtension(path, extension), RemoveFileExtension(path, extension)
+  LoadArchivePlugin("path"), ScanArchivePlugins("folder"), UnloadArchivePlugins(type), CallArchivePluginAssist(type,
+      ...)
+  LoadSpiPlugin("path"), ScanSpiPlugins("folder"): for archives or pictures, by another interface
+  RemoveLastPathComponent(path), SplitFileName(path, name), GetFileNamePart("path", name)
+  GetFileExtension("path", extension), RemoveFileExtension(path, extension)
   CreateFileObject(), DeleteFileObject(&file), DeleteAllFileObjects(): what the next ones take as `file`
-  LoadFile(file, name), LoadArchiveEntry(file, id, entry, name), OpenFileStream(file, name): 0 when done
-  CreateFile(file, path, overwrite), OpenFileReadWrite(file, path), CloseFile(file)
+  LoadFile(file, "name"), LoadArchiveEntry(file, id, entry, "name"), OpenFileStream(file, "name"): 0 when done
+  CreateFile(file, "path", overwrite), OpenFileReadWrite(file, "path"), CloseFile(file)
   GetFileData(file), GetFileObjectSize(file), GetFileObjectPath(file), TellFile(file)
   SeekFile(file, position), SeekFileRelative(file, distance), ReadFile(file, to, bytes), ReadFileLine(file, to, bytes)
-  WriteFile(file, from, bytes), WriteFileFormatted(file, format, ...)
+  WriteFile(file, from, bytes), WriteFileFormatted(file, "format", ...)
   AllocatePreloader(slots), QueuePreload(first, count, ...), WaitPreload(), ReleasePreload(first, count)
   GetPreloadData(slot), GetPreloadSize(slot): files that are read while the game goes on
-  ScanFiles(folder, pattern, subfolders, folders): how many there are; the next ones tell about each
+  ScanFiles("folder", "pattern", subfolders, folders): how many there are; the next ones tell about each
   GetFileListName(index), GetFileListSize(index), GetFileListAttributes(index), ClearFileList()
   GetFileListTime(index, [&year], [&month], [&day], [&hour], [&minute], [&second], [&weekday])
-  GetFileWriteTime(name, [&year], [&month], [&day], [&hour], [&minute], [&second], [&weekday])
+  GetFileWriteTime("name", [&year], [&month], [&day], [&hour], [&minute], [&second], [&weekday])
   AcceptDroppedFiles(on), GetDroppedFile(index), ClearDroppedFiles(): index -1: how many there are
-  OpenFileDialog(title, path, name, folder, filter), SaveFileDialog(title, path, name, folder, filter, extension)
-  FolderDialog(title, folder, path)
-  RunProgram(command, wait, output), CreateDirectory(path), MoveFile(from, to), CopyFileIfNewer(from, to, mode)
+  OpenFileDialog("title", path, name, "folder", "filter"), SaveFileDialog("title", path, name, "folder", "filter",
+      "extension")
+  FolderDialog("title", "folder", path)
+  RunProgram("command", wait, "output"), CreateDirectory("path"), MoveFile("from", "to"), CopyFileIfNewer("from", "to",
+      mode)
 
 Fonts and the texts they draw. Colours are 0xRRGGBB, or red, green, blue
-  CreateGlyphFont(face, height): for windows, menus and messages; "ＭＳ ゴシック" and "ＭＳ Ｐゴシック" are always there
-  CreateGdiFont(face, height): smooth text as the system writes it
+  CreateGlyphFont("face", height): for windows, menus and messages; "ＭＳ ゴシック" and "ＭＳ Ｐゴシック" are always there
+  CreateGdiFont("face", height): smooth text as the system writes it
   DestroyFont(&font), DestroyAllFonts(), SetDefaultFont(font)
-  SetFontFace(font, face), SetFontHeight(font, height), SetFontStyle(font, bold, italic)
+  SetFontFace(font, "face"), SetFontHeight(font, height), SetFontStyle(font, bold, italic)
   SetFontEscapement(font, angle): tenths of a degree; SetFontDrawMode(font, mode): 0 hard edges, 1 and 2 smooth ones
   SetTextColor(font, red, green, blue), SetDecorationColor(font, red, green, blue)
   SetTextDecoration(font, mode, x, y): 0 nothing, 1 a shadow at x, y, 2 an outline
@@ -110,12 +114,12 @@ Fonts and the texts they draw. Colours are 0xRRGGBB, or red, green, blue
   SetUnderlineStrike(font, underline, strike), SetCharSet(font, number): of a font from CreateGdiFont
   SetGlyphCacheSize(font, glyphs), SetGlyphRaster(font, strength, radius): how outlines look
   SetGlyphEdge(font, on, top, bottom): text from one colour to another
-  LoadGlyphImage(font, picture, count, width, height, which): icons, written @1 in texts
-  MeasureText(font, text, &width, &height, [&left], [&top]), MeasureRotatedText(font, text, &width, &height, [&left],
-      [&top])
-  DrawText(image, x, y, text, [font]); only with fonts from CreateGdiFont: DrawTextGdi(image, x, y, text, [font]),
-      DrawTextFormatted(image, x, y, format, ...)
-  DrawTextGlyph(image, x, y, text, [font]): with a glyph font onto a picture that is partly see-through
+  LoadGlyphImage(font, "picture", count, width, height, which): icons, written @1 in texts
+  MeasureText(font, "text", &width, &height, [&left], [&top]), MeasureRotatedText(font, "text", &width, &height,
+      [&left], [&top])
+  DrawText(image, x, y, "text", [font]); only with fonts from CreateGdiFont: DrawTextGdi(image, x, y, "text", [font]),
+      DrawTextFormatted(image, x, y, "format", ...)
+  DrawTextGlyph(image, x, y, "text", [font]): with a glyph font onto a picture that is partly see-through
   EnumFontFamilies(japanese, fixed): how many there are; GetFontFamilyName(index, to), GetFontFamilyNamePointer(index)
 
 The display, and tasks that move by themselves
@@ -123,29 +127,30 @@ The display, and tasks that move by themselves
   IsScaledPresentation(), GetOutputRect([&left], [&top], [&width], [&height])
   IsTaskRunning(task), RemoveTask(&task), PauseTask(task), ResumeTask(task)
   RemoveTasksByTag(tag), PauseTasks(tag), ResumeTasks(tag): -1 all
-  StartLayerEffect(canvas, name, ...), ControlLayerEffect(effect, ...), QueryLayerEffect(effect, ...)
-  CallEffectPluginAssist(name, ...). What effects take: gamekit help effects
+  StartLayerEffect(canvas, "name", ...), ControlLayerEffect(effect, ...), QueryLayerEffect(effect, ...)
+  CallEffectPluginAssist("name", ...). What effects take: gamekit help effects
 
 Images: surfaces, which are pictures, and canvases, which have a stage for sprites
   CreateSurface(width, height, bits, [flags]), CreateSurfaceLike(image, [flags]): bits are 32 or 8. With flags 0,
       here and below, it takes neither DrawTextGdi nor BltFromObject
-  CreateSurfaceFromImage(picture, [flags]), CreatePalettedSurfaceFromImage(picture, [flags])
+  CreateSurfaceFromImage("picture", [flags]), CreatePalettedSurfaceFromImage("picture", [flags])
   CreateSurfaceFromMemory(data, size, [flags]), CreatePalettedSurfaceFromMemory(data, size, [flags])
-  CreateSurfaceFromText(text, [font], [flags])
+  CreateSurfaceFromText("text", [font], [flags])
   CreateOverlayCanvas(width, height, 32, stage): the whole screen of a script; stage 1, or 2 with a second list of
       sprites
   CreateCanvas(width, height, 32, stage): its next page
   CreateCanvasImage(width, height, bits, stage)
   GetScreenImage(), SetScreenImage(image): what the player sees
-  DestroyObject(&image), DestroyAllObjects(), SetObjectOwner(number), DestroyObjectsByOwner(number, flags)
+  DestroyObject(&image), DestroyAllObjects(), SetObjectOwner(number): of all that is made from now on
+  DestroyObjectsByOwner(number, flags): display objects; with flag 1 images, too; with flag 2 those of all others
   GetWidth(image), GetHeight(image), GetImageUserX(image), GetImageUserY(image)
   SetColorKeyAt(image, x, y), SetColorKeyRGB(image, red, green, blue), ClearColorKey(image): what is see-through
   FillObject(image, red, green, blue)
-  SetImageCacheLimit(megabytes), ReleaseCachedImage(picture)
-  LoadImagePlugin(path), ScanImagePlugins(folder), UnloadImagePlugin(type), CallImagePluginAssist(type, ...)
+  SetImageCacheLimit(megabytes), ReleaseCachedImage("picture")
+  LoadImagePlugin("path"), ScanImagePlugins("folder"), UnloadImagePlugin(type), CallImagePluginAssist(type, ...)
   PairCanvas(canvas, other), GetPairedCanvasObject(canvas), SwapPairedPages(canvas, what): 1 backgrounds, 2 both, else
       sprites
-  StartCanvasTransition(canvas, name, pages, exchange, ...): to the paired canvas. Pages are 1 with their sprites, 2
+  StartCanvasTransition(canvas, "name", pages, exchange, ...): to the paired canvas. Pages are 1 with their sprites, 2
       backgrounds alone, 0 what was drawn on the canvases; with `exchange` they change places at the end. Then what
       the transition takes, all of it: "cross" time; "rule" time, image, softness; "trans" time, pattern, backwards;
       "tone" time, color, back; "scroll" time, direction, style, acceleration; "wave" time, mode, amplitude, density,
@@ -155,9 +160,9 @@ Images: surfaces, which are pictures, and canvases, which have a stage for sprit
   FinishCanvasTransition(canvas), IsCanvasTransitionRunning(canvas), GetCanvasSnapshot(canvas)
   DrawPatternFrame(pattern, to, from, progress, x, y, how): one of 87 patterns; progress 0 to 256; how 0 as it is, 1
       by its alpha
-  CreateSurfaceImage(width, height), LoadSurfaceImage(picture), LoadSurfaceImageFromMemory(data, size)
-  CreateTextImage(text, [font]), CreateTextObject(memory, text, [font])
-  LoadYmgImage(flags, picture), LoadYmgImageFromMemory(flags, data, size)
+  CreateSurfaceImage(width, height), LoadSurfaceImage("picture"), LoadSurfaceImageFromMemory(data, size)
+  CreateTextImage("text", [font]), CreateTextObject(memory, "text", [font])
+  LoadYmgImage(flags, "picture"), LoadYmgImageFromMemory(flags, data, size)
   CreateCanvasObject(texture, width, height, bits, stage)
 
 Display objects: what is seen while there is no screen image. Those of images, canvases and patterns show something;
@@ -189,22 +194,22 @@ quads, polygons and triangles would need a 3D device, which there is not
   SetPatternPosition(object, x, y), MovePattern(object, x, y)
 
 Motions: "(x, y, opacity) (x, y, opacity)", each point in `time` milliseconds; the answer is a task
-  MoveDisplayObjectAlongText(object, time, points, delay, onlyMeanwhile, [mode, spline, easing, loop, priority])
-  MoveDisplayObjectAlongPoints(object, time, points, count, delay, onlyMeanwhile, [mode, spline, easing, loop,
+  MoveDisplayObjectAlongText(object, time, "points", delay, onlyMeanwhile, [mode, spline, .easing, loop, priority])
+  MoveDisplayObjectAlongPoints(object, time, points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop,
       priority])
-  MoveSpriteAlongText(sprite, time, points, delay, onlyMeanwhile, [mode, spline, easing, loop, priority])
-  MoveSpriteAlongPoints(sprite, time, points, count, delay, onlyMeanwhile, [mode, spline, easing, loop, priority])
-  MoveSpriteAlongTextEx(sprite, time, sizes, delay, onlyMeanwhile, [x, y, fixed, alpha, easing, loop, priority])
-  MoveSpriteAlongPointsEx(sprite, time, sizes, count, delay, onlyMeanwhile, [x, y, fixed, alpha, easing, loop,
+  MoveSpriteAlongText(sprite, time, "points", delay, onlyMeanwhile, [mode, spline, .easing, loop, priority])
+  MoveSpriteAlongPoints(sprite, time, points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop, priority])
+  MoveSpriteAlongTextEx(sprite, time, "sizes", delay, onlyMeanwhile, [x, y, fixed, alpha, .easing, loop, priority])
+  MoveSpriteAlongPointsEx(sprite, time, sizes, count, delay, onlyMeanwhile, [x, y, fixed, alpha, .easing, loop,
       priority])
-  MoveSpriteAlongText3(sprite, time, turns, delay, onlyMeanwhile, [zoom, alpha, easing, loop, priority]): (angle,
+  MoveSpriteAlongText3(sprite, time, "turns", delay, onlyMeanwhile, [zoom, alpha, .easing, loop, priority]): (angle,
       zoom, opacity)
-  StartObjectZoom(object, mode, time, scale, [easing])
+  StartObjectZoom(object, mode, time, .scale, [.easing])
 
 Drawing on images. [rect] is left, top, right, bottom, and without it the whole image
-  ConvertSurfaceDepth(image, bits), IsSurfaceModified(image), SaveSurface(image, file, format, plugin): format 0
+  ConvertSurfaceDepth(image, bits), IsSurfaceModified(image), SaveSurface(image, "file", format, plugin): format 0
       without alpha, 1 with it, 2 the alpha alone
-  LoadSurfaceFile(image, picture, x, y, palette), LoadSurfaceFileFromMemory(image, data, size, x, y, palette)
+  LoadSurfaceFile(image, "picture", x, y, palette), LoadSurfaceFileFromMemory(image, data, size, x, y, palette)
   FillRect(image, left, top, right, bottom, red, green, blue), FillValue(image, color, [rect])
   FillColorKeepAlpha(image, red, green, blue, [rect]), FillAlpha(image, alpha, [rect]), SetWholeAlpha(image, alpha)
   SetPixel(image, x, y, color), GetPixel(image, x, y), FindPaletteIndex(image, red, green, blue), CopyPalette(image,
@@ -279,7 +284,7 @@ Sprites: pictures on the stage of a canvas. Higher priorities lie behind
   SetSpriteImage(sprite, image, left, [top, right, bottom, x, y]), SyncSpriteImage(sprite, clear)
   SetSpriteSourceRect(sprite, left, top, right, bottom), SetSpriteSourceOffset(sprite, x, y),
       SetSpriteDrawMode(sprite, mode)
-  SetSpriteAnchor(sprite, mode, [x, y]), RotateSprite(sprite, angle, zoom), ResetSpriteTransform(sprite, zoom): "1.5"
+  SetSpriteAnchor(sprite, mode, [x, y]), RotateSprite(sprite, angle, .zoom), ResetSpriteTransform(sprite, .zoom): "1.5"
   CreateSpriteWorkSurface(sprite, width, height), ReleaseSpriteWorkSurface(sprite)
   SetColorRectColor(sprite, color), SetColorRectSize(sprite, width, height), SetColorRectSizeAndPosition(sprite,
       width, height, x, y)
@@ -303,42 +308,42 @@ Messages. `message("...")` makes one, `choices("...")` a list of choices: see ga
   DrawMessageText(x, y, field, [image], [mode], [font]): the name; mode 255 as set up
   GetMessageField(to, field): 1 who speaks, 2 what follows "|". GetPlainMessageText(to)
   GetMessageTagText(to), GetMessageTagValue(), SaveTextPosition(), RestoreTextPosition(), ClearMessageText()
-  IsMessageRead(), SetReadFlagFile(file), LoadReadFlags(): what was read is kept in that file
+  IsMessageRead(), SetReadFlagFile("file"), LoadReadFlags(): what was read is kept in that file
   SetStoredTextCount(count), SetStoreTexts(on): the last messages are kept, up to 255
   GetStoredTextCount(), GetStoredTextIndex(), HasPreviousStoredText(), HasNextStoredText()
   ShowPreviousStoredText(), ShowNextStoredText(), ShowOldestStoredText(), ShowNewestStoredText()
   ShowStoredText(index), MoveInStoredTexts(count): makes it the present message; 0 when done
 
 Choices of the message
-  SetChoiceList(choices), AddChoice(text), ClearChoices(), EnableChoices(on), ResetChoiceMarks(),
+  SetChoiceList(choices), AddChoice("text"), ClearChoices(), EnableChoices(on), ResetChoiceMarks(),
       SetChoiceCapacity(count): without that, there is room for 8
   GetChoiceCount(), GetChoiceText(index), CopyChoiceText(index, to, bytes)
   DrawChoiceText(index, x, y, [image], [mode], [font])
   SelectChoice(index): remembers it. GetSelectedChoice(), WasChoiceTaken(index): in this or an earlier game
 
 Moving pictures
-  CreateImageSet(file, [paletted]), DeleteImageSet(&set), ClearImageSets(), ReloadImageSet(set, file, [paletted]): from
-      "gamekit anime"
+  CreateImageSet("animation", [paletted]), DeleteImageSet(&set), ClearImageSets(), ReloadImageSet(set, "animation",
+      [paletted]): from "gamekit anime"
   StartImageSetAnimation(canvas, set, group, cycles, [priority, x, y, catchUp, ends, delay]): a task. Cycles
       -1: without end; 0: once, and the last picture goes with `ends`
   GetImageSetAnimationFrame(task), StopImageSetAnimationAt(task, 0, cycles): after this round the next group follows,
       and the end when there is none
-  CreateImageSetData(file), DeleteImageSetData(&data), ClearImageSetData(), ReloadImageSetData(data, file)
+  CreateImageSetData("animation"), DeleteImageSetData(&data), ClearImageSetData(), ReloadImageSetData(data, "animation")
   GetImageSetDataInfo(data, index): 0 width, 1 height, 2 groups, 3 the most pictures of one
-  CreateListedRecord(picture, cells, time, sprite, image, x, y, loop, end, [blend, paletted, key]): cells side by
+  CreateListedRecord("picture", cells, time, sprite, image, x, y, loop, end, [blend, paletted, key]): cells side by
       side, of which one at a time is drawn into the sprite's picture, or without one into the image: the mark where a
       message waits. loop 0 around, 1 back and forth; end 2: nothing stays; blend 1: by its alpha
-  ResetListedRecord(strip, picture, cells, time, sprite, image, x, y, [loop, end], [blend, paletted, key])
+  ResetListedRecord(strip, "picture", cells, time, sprite, image, x, y, [loop, end], [blend, paletted, key])
   AttachToListedRecord(strip, sprite), DetachFromListedRecord(strip, sprite), DeleteListedRecord(&strip),
       ClearListedRecords()
   StartTextReveal(strip, cycles, pause, random, randomFirst): shows its cells. StartSoundLevelAnimation(strip, sound):
       a mouth
   GetObjectImage(object)
-  LoadResourceSetA(canvas, file, priority, second, paletted), ClearResourceSetA(), GetResourceSetACount(): a layout of
-      sprites
+  LoadResourceSetA(canvas, "layout", priority, second, paletted), ClearResourceSetA(), GetResourceSetACount(): a layout
+      of sprites
   GetResourceSetAEntry(index, [&image], [&sprite], [&width], [&height], [&frames])
   GetResourceSetAEntries(first, count, [&images], [&sprites], [&widths], [&heights], [&frames])
-  LoadResourceSetB(file, firstId, priority, green), ClearResourceSetB(), GetResourceSetBCount(): a layout of buttons
+  LoadResourceSetB("layout", firstId, priority, green), ClearResourceSetB(), GetResourceSetBCount(): a layout of buttons
   GetResourceSetBEntry(index, [&control], [&width], [&height], [&frames])
   GetResourceSetBEntries(first, count, [&controls], [&widths], [&heights], [&frames])
 
@@ -361,7 +366,7 @@ Keys, mouse and joystick. Pressed: in this frame; down: still
   GetJoystickButtonCount(), IsJoystickButtonPressed(button), IsJoystickButtonDown(button)
 
 Sounds that a script holds itself
-  CreateSoundBuffer(file, flags), CreateStreamSoundBuffer(file), CreateStreamSoundBufferEx(file, next)
+  CreateSoundBuffer("sound", flags), CreateStreamSoundBuffer("sound"), CreateStreamSoundBufferEx("file", "next")
   DuplicateSoundBuffer(sound), DestroySoundBuffer(&sound), DestroyAllSoundBuffers()
   PlaySoundBuffer(sound), PlaySoundBufferLooped(sound), PauseSoundBuffer(sound), ResumeSoundBuffer(sound),
       StopSoundBuffer(sound)
@@ -371,29 +376,29 @@ Sounds that a script holds itself
   SetSoundBufferVolume(sound, volume), SetSoundBufferPan(sound, pan), SetSoundBufferFrequency(sound, hertz)
   AdjustSoundBuffer(sound, volume, pan, hertz), GetSoundBufferSettings(sound, [&volume], [&pan], [&hertz])
   GetSoundBufferFormat(sound, [&channels], [&hertz], [&bits]), GetSoundBufferDataSize(sound)
-  GetSoundBufferSample(sound, offset), GetSoundBufferLevel(sound, offset, steps), WriteWaveFile(from, to)
+  GetSoundBufferSample(sound, offset), GetSoundBufferLevel(sound, offset, steps), WriteWaveFile("from", "to")
   SetPrimarySoundFormat(channels, [hertz], [bits]), SetSoundFileReading(whole)
-  LoadSoundPlugin(path), LoadSoundPluginFolder(folder), UnloadSoundPlugin(type), CallSoundPluginAssist(type, ...)
+  LoadSoundPlugin("path"), LoadSoundPluginFolder("folder"), UnloadSoundPlugin(type), CallSoundPluginAssist(type, ...)
 
 Music, and sounds on channels. Volumes are 0 to 100, levels 0 to 256, times milliseconds
-  PlayBgm(file, [loop], [leadIn]), StopBgm(), PauseBgm(), ResumeBgm(), IsBgmPlaying(), GetBgmFadeState(),
+  PlayBgm("music", [loop], ["leadIn"]), StopBgm(), PauseBgm(), ResumeBgm(), IsBgmPlaying(), GetBgmFadeState(),
       GetBgmBuffer()
-  FadeInBgm(time, file, [loop], [leadIn]), FadeOutBgm(time), FadeBgmVolume(volume, time)
-  CrossFadeBgm(time, file, [loop], [leadIn], [overlap], [volume]), SetBgmVolume(volume, level), SetBgmPan(pan)
-  SetSoundChannelCount(count), LoadSoundChannel(channel, file), LoadSoundChannelStream(channel, file),
+  FadeInBgm(time, "music", [loop], ["leadIn"]), FadeOutBgm(time), FadeBgmVolume(volume, time)
+  CrossFadeBgm(time, "music", [loop], ["leadIn"], [overlap], [volume]), SetBgmVolume(volume, level), SetBgmPan(pan)
+  SetSoundChannelCount(count), LoadSoundChannel(channel, "sound"), LoadSoundChannelStream(channel, "sound"),
       UnloadSoundChannel(channel)
   PlaySoundChannel(channel, loop), StopSoundChannel(channel), IsSoundChannelPlaying(channel)
-  FadeInSoundChannel(time, file, channel, loop, stream), FadeOutSoundChannel(time, channel)
+  FadeInSoundChannel(time, "sound", channel, loop, stream), FadeOutSoundChannel(time, channel)
   FadeSoundChannelVolume(channel, volume, time), SetSoundChannelVolume(channel, volume, level),
       SetSoundChannelPan(channel, pan)
   SetSoundChannelKind(channel, kinds): 1 effects, 2 the program's sounds, 4 voices
   GetSoundChannelFadeState(channel), GetSoundChannelBuffer(channel)
-  LoadVoiceChannel(channel, voice, count, ...), LowerBgmForChannel(channel, factor)
+  LoadVoiceChannel(channel, "voice", count, ...), LowerBgmForChannel(channel, .factor)
   SetSoundSetting(group, item, [value], [level], [mask]), GetSoundSetting(group, item), SetSoundKindLevel(level,
       loopedOnly, kinds)
 
 Movies
-  OpenMovie(file, windowed, priority), CloseMovie(), PlayMovie(), StopMovie(), PauseMovie(), ResumeMovie(),
+  OpenMovie("movie", windowed, priority), CloseMovie(), PlayMovie(), StopMovie(), PauseMovie(), ResumeMovie(),
       SetMovieLoop(on)
   SetMovieRect(left, top, right, bottom), GetMovieLength(), GetMovieWidth(), GetMovieHeight()
   GetMovieState(): 0 it stands, 1 it plays, 2 a pause, 3 it could not be opened. GetMovieNode(): as a sprite
@@ -411,7 +416,7 @@ tells the line, an icon in it the line + the number of lines, and a map its id +
   GetControlValueA(), GetControlValueB(): the controls with the keys and under the pointer
   DeleteGraphicObject(&control), DeleteAllGraphicObjects(), DeleteGraphicObjectsByOwner(tag, invert)
   SetControlSetting(tag), SetControlFlag(second): of the next ones: their tag; whether they stand in the second list
-  SetControlId(control, id), SetControlName(control, help), SetControlBounds(control, left, right, up, down):
+  SetControlId(control, id), SetControlName(control, "help"), SetControlBounds(control, left, right, up, down):
       neighbours
   SetControlNotifyValues(control, chosen, entered, left): sounds. SetControlEnabled(control, on),
       IsControlEnabled(control)
@@ -425,11 +430,11 @@ tells the line, an icon in it the line + the number of lines, and a map its id +
       input
 
 Buttons, lists and entries
-  CreateTextSprite(x, y, width, height, [disabled, label, font, priority]): a button with a label
-  CreateSurfaceSprite(x, y, picture, [disabled, pressed, method, keyX, keyY, priority]): cells side by side, as it
+  CreateTextSprite(x, y, width, height, [disabled, "label", font, priority]): a button with a label
+  CreateSurfaceSprite(x, y, "picture", [disabled, pressed, method, keyX, keyY, priority]): cells side by side, as it
       is, pointed at, pressed and disabled; the last two when it has them
   CreateImageRefSprite(x, y, image, [disabled, pressed, method, priority])
-  CreateWidgetObject(x, y, picture, type, [disabled, leader, method, keyX, keyY, priority]): type 0, 1 a check box
+  CreateWidgetObject(x, y, "picture", type, [disabled, leader, method, keyX, keyY, priority]): type 0, 1 a check box
       of 6 or 4 cells, 2, 3 a radio button of 4 or 3 behind its leader; with `disabled` 2 more
   CreateWidgetFromSurface(x, y, image, type, [disabled, leader, method, priority])
   SetWidgetObjectContent(button, index), GetWidgetObjectValue(button): which one of a group is chosen
@@ -437,26 +442,26 @@ Buttons, lists and entries
   CreateHotSpot(x, y, width, height, [centreX, centreY, active, clickable]): answers the pointer and clicks when told
       so. The centre is where keys put the pointer, -2 the middle. SetHotSpotCentre(spot, x, y)
   CreateSurfaceImageWidget(x, y, upright, [thickness, thumb, track, hovered, pressed, arrows, priority]): a scroll bar
-  CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, thumb, [firstCap, lastCap, track, firstCap, lastCap, firstArrow,
-      lastArrow], [disabled, upright, method, keyX, keyY]): one of pictures
+  CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, "thumb", [firstCap, lastCap, "track", firstCap, lastCap,
+      "firstArrow", "lastArrow"], [disabled, upright, method, keyX, keyY]): one of pictures
   SetImageWidgetContent(bar, length, total, visible, value, [margin], [shortestThumb]): a thumb of pictures ends the
       margin earlier: with arrows of 16 pixels thumbY is 16, and the margin -16
   GetImageWidgetValues(bar, [&value], [&largest]), SetControlDefaultsD(jumps, step): of the next scroll bars
-  CreateListContainer(x, y, font, height, width, thumb, firstCap, lastCap, barLength, barX, barY, [method, icons,
+  CreateListContainer(x, y, font, height, width, "thumb", firstCap, lastCap, barLength, barX, barY, [method, "icons",
       gap, priority]): lines to choose from, each with a check mark
-  SetListEntry(list, text, [face], [scroll]): adds a line. RedrawList(list, scroll), GetListCount(list)
+  SetListEntry(list, "text", ["face"], [scroll]): adds a line. RedrawList(list, scroll), GetListCount(list)
   SetListText(list, line, checked, redraw), ListOp(list, line): whether a line is checked
   SetControlDefaultsE(paper, hovered, selected, checked): of the next lists
-  CreateWidgetKind10(map, count, x, y, clickable): areas of a picture whose values are their numbers
-  SetKind10Entry(areas, index, on, [help]): on -1: as it is
+  CreateWidgetKind10("map", count, x, y, clickable): areas of a picture whose values are their numbers
+  SetKind10Entry(areas, index, on, ["help"]): on -1: as it is
   CreateTextEntry(x, y, font, width, [padding], [border], [priority])
   CreateTextEntryEx(x, y, font, lines, width, [padding], [spacing], [border], [priority])
   SetControlDefaultsB(length, paper, ink), SetControlDefaultsC(capacity, first, second): of the next entries
   AttachTextInput(on), SetTextInputTarget(font, x, y), SetControlDefaultsA(face, hovered): colours of the next buttons
 
 Text windows and message windows. A message window shows the message of SetMessageText as fast as the player reads
-  CreateWindow(x, y, width, height, font, [rubyFont], [picture], [shape], [plain], [priority])
-  CreateExtendedWindow(x, y, width, height, font, [rubyFont], [picture], [shape], [plain], [priority]): a message
+  CreateWindow(x, y, width, height, font, [rubyFont], ["picture"], ["shape"], ["plain"], [priority])
+  CreateExtendedWindow(x, y, width, height, font, [rubyFont], ["picture"], ["shape"], ["plain"], [priority]): a message
       window
   ExtendedWindowOpA(window, skip): begins the message; with `skip`, text that was read may be passed over
   GetExtendedWindowValueA(window): 1 it is being written, 2 it waits for the player, 3 it is complete, 4 it was
@@ -479,14 +484,15 @@ Text windows and message windows. A message window shows the message of SetMessa
   SetWindowTextLayout(window, centred, lineGap, characterGap, wrap, [reserve], [rubyGap])
   MeasureWindowText(window, text, edge, &width, &height)
   WindowOpA(window, width, height): its size. WindowOpB(window, on): links in its text. WindowOpC(window, on): columns
-  SetWindowImage(window, picture, shape, plain, resize), PrepareWindowSurface(window, image, shape, plain, resize)
+  SetWindowImage(window, "picture", "shape", "plain", resize), PrepareWindowSurface(window, image, shape, plain, resize)
 
 Choice menus. They answer with GetControlEvent: their id, and added to it the number of the choice
   CreateWidgetKind6(left, middle, width, height, gap, font, priority)
-  Kind6Draw(menu, text, [help], [disabled], [value], [request], [number], [label], [&chosen], [&hovered], [&left]):
-      adds a choice
-  Kind6SetContent(menu, cells, pressed, disabled, picture, shape, plain, [header], [headerShape], [headerPlain],
-      [footer], [footerShape], [footerPlain]): pictures of a choice, side by side: usual, hovered, pressed, disabled
+  Kind6Draw(menu, "text", ["help"], [disabled], [value], ["request"], [number], ["label"], [&chosen], [&hovered],
+      [&left]): adds a choice
+  Kind6SetContent(menu, cells, pressed, disabled, "picture", "shape", "plain", ["header"], ["headerShape"],
+      ["headerPlain"], ["footer"], ["footerShape"], ["footerPlain"]): pictures of a choice, side by side: usual,
+      hovered, pressed, disabled
   Kind6SetArea(menu, width, height, header, [footer]): without pictures
   Kind6SetColours(menu, usual, taken, [hovered]), Kind6SetFrame(menu, top, bottom, takenTop, takenBottom, hoveredTop,
       [hoveredBottom])
@@ -497,19 +503,20 @@ Choice menus. They answer with GetControlEvent: their id, and added to it the nu
       one, too
 
 Text scenes: see gamekit help scene
-  NvsStartFrame(0, 0, [canvas]), EndNvsFrame(), NvsRunScript(mode, scene): mode 0 begins it, -1 goes on where it has
+  NvsStartFrame(0, 0, [canvas]), EndNvsFrame(), NvsRunScript(mode, "scene"): mode 0 begins it, -1 goes on where it has
       paused
   SetNvsVariableLink(index, &variable): 0 what was chosen
 
 Dialogs, and the system around the game
-  ShowMessage(caption, text, icon), AskYesNo(caption, text, icon), AskOkCancel(caption, text, icon): 1 for yes and OK
-  ShowNotice(question, caption, text), OpenDocument(address), OpenFolderWindow(folder)
-  GetSpecialFolder(to, which), CopyFileOut(name, to), SetWallpaper(picture, style), SetScreenSaver(file),
+  ShowMessage("caption", "text", icon), AskYesNo("caption", "text", icon), AskOkCancel("caption", "text", icon): 1 for
+      yes and OK
+  ShowNotice(question, "caption", "text"), OpenDocument("address"), OpenFolderWindow("folder")
+  GetSpecialFolder(to, which), CopyFileOut("name", "to"), SetWallpaper("picture", style), SetScreenSaver("file"),
       StartScreenSaver()
   NoOperation(...), Reserved(...)
 
 A script of its own
-  Call(name), Jump(name), End(): what `call`, `jump` and `end` do
+  Call("script"), Jump("script"), End(): what `call`, `jump` and `end` do
 )help";
 
 }  // namespace vn::gamekit

@@ -34,12 +34,33 @@ std::string commandLine(const std::string& arguments) {
 }
 
 Bytes readFile(const std::string& path) {
+  if (!std::filesystem::exists(path)) throw std::runtime_error("there is no file " + path);
+  if (std::filesystem::is_directory(path)) throw std::runtime_error(path + " is a folder");
   std::ifstream file(path, std::ios::binary | std::ios::ate);
   Bytes data(file ? static_cast<size_t>(file.tellg()) : 0);
   file.seekg(0);
   if (!file.read(reinterpret_cast<char*>(data.data()), static_cast<std::streamsize>(data.size())))
     throw std::runtime_error("cannot read " + path);
   return data;
+}
+
+std::string readSource(const std::string& path, const std::string& name) {
+  constexpr std::string_view kMark = "\xEF\xBB\xBF";
+  std::string text(asText(readFile(path)));
+  if (text.starts_with(kMark)) text.erase(0, kMark.size());
+  int line = 1;
+  for (size_t at = 0; at < text.size();) {
+    const auto first = static_cast<unsigned char>(text[at]);
+    size_t length = first < 0x80 ? 1 : first < 0xC2 ? 0 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : first < 0xF5 ? 4 : 0;
+    for (size_t i = 1; i < length; ++i)
+      if (at + i >= text.size() || (text[at + i] & 0xC0) != 0x80) length = 0;
+    if (length == 0 || first == '\0')
+      throw std::runtime_error(name + ":" + std::to_string(line) +
+                               ": this is no UTF-8: save the file in that encoding");
+    line += first == '\n';
+    at += length;
+  }
+  return text;
 }
 
 void writeFile(const std::string& path, ByteView data) {

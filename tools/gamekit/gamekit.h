@@ -32,6 +32,8 @@ std::string commandLine(const std::string& arguments);
 inline std::string programName = "gamekit";  // as it was started
 
 Bytes readFile(const std::string& path);
+// A text in UTF-8, without the mark that some editors write before it. Another encoding is a mistake in file `name`.
+std::string readSource(const std::string& path, const std::string& name);
 void writeFile(const std::string& path, ByteView data);  // with its folders
 
 }  // namespace vn::gamekit

@@ -83,7 +83,12 @@ Bytes makeLayout(const std::string& source, const std::function<Size(const std::
     items.u8(!hidden);
     ++count;
     if (kind->number == 0) continue;  // it is as large as its picture
-    const Size size = sizeOf(picture);
+    Size size;
+    try {
+      size = sizeOf(picture);
+    } catch (const std::runtime_error& error) {
+      check(false, error.what());
+    }
     check(size.width % frames == 0, picture + " cannot be cut into " + std::to_string(frames) + " frames");
     items.write(static_cast<int16_t>(size.width / frames));
     items.write(static_cast<int16_t>(size.height));
@@ -111,7 +116,7 @@ int layout(Arguments arguments) {
     if (readYmgHeader(data, header) != kYgpDone) throw std::runtime_error(picture + " is no picture of the engine");
     return Size{header.width, header.height};
   };
-  const std::string source(asText(readFile(files[0])));
+  const std::string source = readSource(files[0], files[0]);
   try {
     writeFile(files[1], makeLayout(source, sizeOf));
   } catch (const std::runtime_error& error) {

@@ -86,7 +86,11 @@ std::optional<Bytes> packWithPalette(const Picture& picture, bool gray) {
 
 Picture readPicture(const std::string& path) {
   const Bytes file = readFile(path);
-  return file.size() > 1 && file[0] == 0x89 && file[1] == 'P' ? readPng(file) : readBitmap(file);
+  try {
+    return file.size() > 1 && file[0] == 0x89 && file[1] == 'P' ? readPng(file) : readBitmap(file);
+  } catch (const std::runtime_error& error) {
+    throw std::runtime_error(path + ": " + error.what());
+  }
 }
 
 Bytes packPicture(const Picture& picture, Point offset) {

@@ -1,13 +1,18 @@
 #include "gamekit/reference.h"
 
 #include <algorithm>
+#include <cctype>
+#include <cstdlib>
 #include <map>
+#include <numeric>
+#include <optional>
 #include <stdexcept>
 
 #include "gamekit/command_reference.h"
 #include "gamekit/effect_reference.h"
 #include "gamekit/gamekit.h"
 #include "gamekit/scene_reference.h"
+#include "gamekit/script_code.h"
 #include "gamekit/script_reference.h"
 
 namespace vn::gamekit {
@@ -27,24 +32,39 @@ std::string inFull(std::string text) {
   return text;
 }
 
-CommandUse readUse(std::string_view source) {
-  CommandUse use;
+// "x=5" as the texts have it, without the brackets around it.
+CommandWord readWord(std::string_view source, bool ofScene) {
+  // Rooms for texts, data in memory, and numbers of several kinds: whatever the script gives is right.
+  static constexpr std::string_view kAnything[] = {"to",      "from",  "text", "data", "points", "sizes",
+                                                   "memory",  "value", "word", "path", "name",   "extension",
+                                                   "picture", "a",     "b",    "scale"};
+  source = source.substr(0, source.find('='));
+  if (source.starts_with('"')) return {CommandWord::kText, std::string(source.substr(1, source.size() - 2))};
+  if (source.starts_with('.')) return {CommandWord::kFraction, std::string(source.substr(1))};
+  if (source.starts_with('&')) return {CommandWord::kAddress, std::string(source)};
+  const bool any = !ofScene && std::ranges::find(kAnything, source) != std::end(kAnything);
+  return {any ? CommandWord::kAny : CommandWord::kWhole, std::string(source)};
+}
+
+CommandUse readUse(std::string_view source, bool ofScene) {
+  CommandUse use{.ofScene = ofScene};
   for (const char c : source)  // which may go on in the next line
     if (c != '\n' && !(c == ' ' && use.text.ends_with(' '))) use.text += c;
   const std::string text = inFull(use.text);
-  size_t count = 0;
   for (size_t at = text.find('(') + 1; text[at] != ')'; at += text[at] == ',' ? 2 : 0) {
     use.more = text.substr(at).starts_with("...");
-    if (text[at] == '[' || use.more) use.counts.push_back(count);
-    count += !use.more;
-    at = text.find_first_of(",)", at);
+    if (text[at] == '[' || use.more) use.counts.push_back(use.words.size());
+    const size_t end = text.find_first_of(",)", at);
+    const size_t first = text.find_first_not_of('[', at), last = text.find_last_not_of(']', end - 1);
+    if (!use.more) use.words.push_back(readWord(std::string_view(text).substr(first, last + 1 - first), ofScene));
+    at = end;
   }
-  if (!use.more) use.counts.push_back(count);
+  if (!use.more) use.counts.push_back(use.words.size());
   return use;
 }
 
 // Every "Name(...)" in an indented line; the first one counts.
-Uses readUses(std::string_view text) {
+Uses readUses(std::string_view text, bool ofScene) {
   const auto isLetter = [](char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
   };
@@ -54,7 +74,8 @@ Uses readUses(std::string_view text) {
     while (begin > 0 && isLetter(text[begin - 1])) --begin;
     const size_t line = text.rfind('\n', begin) + 1, end = text.find(')', open);
     if (begin == open || text[begin] < 'A' || text[begin] > 'Z' || text[line] != ' ' || end == text.npos) continue;
-    uses.try_emplace(std::string(text.substr(begin, open - begin)), readUse(text.substr(begin, end + 1 - begin)));
+    uses.try_emplace(std::string(text.substr(begin, open - begin)),
+                     readUse(text.substr(begin, end + 1 - begin), ofScene));
   }
   return uses;
 }
@@ -64,21 +85,98 @@ const CommandUse* find(const Uses& uses, std::string_view name) {
   return found == uses.end() ? nullptr : &found->second;
 }
 
+// Whether a plain number has a fraction; commands would take its bits.
+bool hasFraction(const Expression& value) {
+  return value.kind == Expression::kNumber && !value.text.starts_with("0x") &&
+         value.text.find('.') != std::string::npos;
+}
+
+bool isNumber(const std::string& text) {
+  char* end = nullptr;
+  std::strtod(text.c_str(), &end);
+  return text.empty() || end != text.c_str();
+}
+
 }  // namespace
 
 bool CommandUse::takes(size_t count) const {
   return std::ranges::find(counts, count) != counts.end() || (more && count > counts.back());
 }
 
+Expression CommandUse::fit(size_t index, const Expression& argument, const SharedNames& names) const {
+  if (index >= words.size() || words[index].kind == CommandWord::kAny) return argument;
+  const CommandWord& word = words[index];
+  const auto fail = [&](const std::string& takes) {
+    argument.place.fail("'" + word.name + "' takes " + takes + ": the command is " + text);
+  };
+  const Expression* const value = &constantValue(argument, names);
+
+  if (value->kind == Expression::kText) {
+    if (word.kind == CommandWord::kText || (word.kind == CommandWord::kFraction && isNumber(value->text)))
+      return argument;
+    if (word.kind == CommandWord::kAddress) fail("the address of a variable, &name");
+    if (word.kind == CommandWord::kFraction) fail("a number");
+    if (word.name == "message" || word.name == "choices") fail("what " + word.name + "(\"...\") makes");
+    fail("no text in quotes");
+  }
+  if (ofScene && value->kind == Expression::kName) {
+    const auto variable = std::ranges::find(names.variables, value->text, &VariableSource::name);
+    if (variable == names.variables.end()) return argument;
+    const bool isText = variable->textSize > 0;
+    if (word.kind == CommandWord::kWhole && (isText || variable->isArray))
+      fail("a number, and '" + value->text + (isText ? "' is a text" : "' is an array"));
+    // A variable that begins with a number is one. FormatText makes a text of it.
+    if (word.kind != CommandWord::kWhole && !isText && !variable->isArray && !variable->values.empty() &&
+        constantNumber(variable->values[0], names).value_or(0) != 0)
+      fail("a text, and '" + value->text + "' is a number; FormatText makes a text of it");
+  }
+  const std::optional<uint32_t> number = constantNumber(*value, names);
+  if (!number) return argument;
+  const bool fraction = hasFraction(*value);
+  if (word.kind == CommandWord::kWhole) {
+    if (fraction) fail("a whole number");
+    return argument;
+  }
+  // What stands for "none" everywhere.
+  if (*number == 0 || (!ofScene && (*number == 65535 || *number == 0xFFFFFFFF))) return argument;
+  if (word.kind == CommandWord::kAddress) fail("the address of a variable, &name");
+  if (word.kind == CommandWord::kText) fail("a text in quotes");
+  const std::string digits =
+      fraction ? (value->real < 0 ? "-" : "") + value->text : std::to_string(static_cast<int32_t>(*number));
+  return {Expression::kText, argument.place, digits};
+}
+
 const CommandUse* commandUse(std::string_view name) {
-  static const Uses uses = readUses(kCommandReference);
+  static const Uses uses = readUses(kCommandReference, false);
   return find(uses, name);
 }
 
 const CommandUse* sceneUse(std::string_view name) {
-  static const Uses uses = readUses(kSceneReference);
+  static const Uses uses = readUses(kSceneReference, true);
   return find(uses, name);
 }
+
+// --- Misspelt names.
+
+void Guess::offer(std::string_view name) {
+  const auto lower = [](char c) { return std::tolower(static_cast<unsigned char>(c)); };
+  // How many letters are wrong, missing or too many.
+  std::vector<size_t> row(name.size() + 1);
+  std::iota(row.begin(), row.end(), 0);
+  for (size_t i = 0; i < wrong_.size(); ++i) {
+    size_t before = std::exchange(row[0], i + 1);
+    for (size_t j = 0; j < name.size(); ++j) {
+      const size_t same = before + (lower(wrong_[i]) != lower(name[j]));
+      before = row[j + 1];
+      row[j + 1] = std::min({same, row[j] + 1, before + 1});
+    }
+  }
+  if (row.back() >= distance_) return;
+  distance_ = row.back();
+  best_ = name;
+}
+
+std::string Guess::text() const { return best_.empty() ? "" : "; is '" + best_ + "' meant?"; }
 
 int help(Arguments arguments) {
   const std::map<std::string, const char*> texts = {{"script", kScriptReference},

@@ -1,4 +1,4 @@
-// How many arguments commands take, read from the texts that "gamekit help" prints.
+// What commands take, read from the texts that "gamekit help" prints: those are the one table of it.
 #pragma once
 
 #include <cstddef>
@@ -6,17 +6,49 @@
 #include <string_view>
 #include <vector>
 
+#include "gamekit/script_syntax.h"
+
 namespace vn::gamekit {
 
+struct CommandWord {
+  enum Kind {
+    kWhole,     // x: a whole number, or what a command has answered
+    kFraction,  // .x: a text with a number in it, for which a plain number may stand
+    kText,      // "x"
+    kAddress,   // &x
+    kAny        // ..., and names that say so: see reference.cpp
+  };
+  Kind kind;
+  std::string name;
+};
+
 struct CommandUse {
-  std::string text;            // "FillObject(image, red, green, blue)"
+  std::string text;  // "FillObject(image, red, green, blue)"
+  std::vector<CommandWord> words;
   std::vector<size_t> counts;  // of arguments: with and without what may be left out
   bool more = false;           // any number above the last one, too
+  bool ofScene = false;
   bool takes(size_t count) const;
+
+  // An argument as the command takes it: a plain number becomes a text where one is wanted. Fails where something else
+  // must be meant; what only the game knows passes.
+  Expression fit(size_t index, const Expression& argument, const SharedNames& names) const;
 };
 
 // Null: nobody has described it. Names as the texts have them, without "Cmd".
 const CommandUse* commandUse(std::string_view name);  // of scripts
 const CommandUse* sceneUse(std::string_view name);    // of scenes; all arguments may be left out
+
+// Finds the name that somebody may have misspelt.
+class Guess {
+ public:
+  explicit Guess(std::string wrong) : wrong_(std::move(wrong)), distance_((wrong_.size() + 1) / 3 + 1) {}
+  void offer(std::string_view name);
+  std::string text() const;  // "; is 'Jump' meant?", or nothing when no name is like it
+
+ private:
+  std::string wrong_, best_;
+  size_t distance_;  // of the best one; at first what is no longer like it
+};
 
 }  // namespace vn::gamekit

@@ -1,8 +1,10 @@
 #include "gamekit/scene.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "base/text.h"
+#include "gamekit/mentions.h"
 #include "gamekit/reference.h"
 #include "gamekit/script_code.h"
 #include "scenario/nvs/scene_operation_names.h"
@@ -25,26 +27,40 @@ enum Operation : uint32_t {
   kWaitChoice = sceneOperation("WaitChoice"),
   kSetSpeaker = sceneOperation("SetSpeaker"),
   kTextWaitMark = sceneOperation("TextWaitMark"),
-  kInsertText = sceneOperation("InsertText")
+  kInsertText = sceneOperation("InsertText"),
+  kLogText = sceneOperation("LogText")
 };
 
 // How values stand in a scene file: the type, then where the value comes from.
 enum Type : uint8_t { kOmitted = 0, kNumber = 1, kPlace = 0xFF };
 enum Source : uint8_t { kConstant = 0, kText = 1, kVariable = 2, kExpression = 3 };
 constexpr uint8_t kAlways = 1;
+constexpr size_t kMostChoices = 8;
 
-std::optional<uint32_t> findOperation(const std::string& name) {
-  const auto found = std::find(kSceneOperationNames.begin(), kSceneOperationNames.end(), name);
-  if (found == kSceneOperationNames.end()) return std::nullopt;
+// What brackets hold beside operations.
+constexpr std::string_view kWords[] = {"if", "else", "end", "script"};
+
+std::optional<uint32_t> findOperation(std::string_view name) {
+  const auto found = std::ranges::find(kSceneOperationNames, name);
+  if (name.empty() || found == kSceneOperationNames.end()) return std::nullopt;
   return static_cast<uint32_t>(found - kSceneOperationNames.begin());
+}
+
+// Where the word ends with which a command begins.
+size_t endOfWord(std::string_view text) {
+  size_t end = 0;
+  while (end < text.size() && (std::isalnum(static_cast<unsigned char>(text[end])) || text[end] == '_')) ++end;
+  return end;
 }
 
 class SceneMaker {
  public:
-  SceneMaker(ScriptProject& project, const std::string& fileName, const std::string& text)
-      : project_(project), place_{fileName, 1}, text_(text) {}
+  SceneMaker(ScriptProject& project, const std::string& fileName, const std::string& text, const SceneParts& own,
+             const std::map<std::string, SceneParts>& others)
+      : project_(project), place_{fileName, 1}, text_(text), own_(own), others_(others) {}
 
   SceneFile make() {
+    beginPart("");
     while (at_ < text_.size()) {
       line();
       ++place_.line;
@@ -52,7 +68,7 @@ class SceneMaker {
     endPage();
     if (!blocks_.empty()) blocks_.back().place.fail("this [if] has no [end]");
     resolve();
-    return {.data = file(), .flags = static_cast<uint32_t>(messages_.size()) + choices_};
+    return {.data = file(), .flags = static_cast<uint32_t>(messages_.size()) + choices_, .parts = std::move(parts_)};
   }
 
  private:
@@ -60,6 +76,9 @@ class SceneMaker {
     bool message = false;  // it has begun
     bool text = false;     // it has some
     bool left = false;     // nobody comes here: a jump stands before
+    bool named = false;    // somebody speaks on it
+    bool spoken = false;   // and has said something
+    bool asked = false;    // a question stands right before
   };
   struct Block {
     SourcePlace place;
@@ -88,30 +107,35 @@ class SceneMaker {
 
   void line() {
     const std::string line = takeLine();
-    if (line.starts_with("//")) return;
-    if (line.starts_with("?")) return choice(line);
+    // Lines that begin with a sign may stand further to the right, as between [if] and [end].
+    const size_t begin = std::min(line.find_first_not_of(" \t"), line.size());
+    const std::string_view rest = std::string_view(line).substr(begin);
+    const std::string_view open = "【", close = "】";
+    if (rest.starts_with("//")) return;
+    if (rest.starts_with("?")) return choice(line, begin + 1);
     endChoices();
-    if (line.empty()) return endPage();
-    if (line.starts_with("*")) {
+    if (rest.empty()) return endPage();
+    if (rest.starts_with("*")) {
+      checkCharacters(place_, line, begin, line.size());
       endPage();
-      const uint32_t label = labelOf(line.substr(1));
+      const std::string name(rest.substr(1));
+      const uint32_t label = labelOf(name);
       if (places_[label] != kNowhere) place_.fail("there is a second label of that name");
       page_ = {};
+      beginPart(name);
       return place(label);
     }
-    size_t at = 0;
-    const std::string open = "【", close = "】";
-    if (line.starts_with(open)) {
-      at = line.find(close);
-      if (at == std::string::npos) place_.fail("the name has no end");
-      speaker(line.substr(open.size(), at - open.size()));
-      at += close.size();
-    }
-    content(line, at);
+    if (!rest.starts_with(open)) return content(line, 0);
+    const size_t end = line.find(close);
+    if (end == std::string::npos) place_.fail("the name has no end: 】 is missing");
+    checkCharacters(place_, line, begin, end);
+    speaker(line.substr(begin + open.size(), end - begin - open.size()));
+    content(line, end + close.size());
   }
 
   void content(std::string line, size_t at) {
-    bool begun = false;  // the line has text
+    bool begun = false;   // the line has text
+    size_t checked = at;  // up to here
     std::string plain;
     const auto write = [&](bool blanksToo) {
       // Blanks between commands make no line of text.
@@ -127,7 +151,7 @@ class SceneMaker {
         at += 2;
       } else if (c == '{') {
         const size_t bar = line.find('|', at), end = line.find('}', at);
-        if (bar > end || end == std::string::npos) place_.fail("ruby looks like {漢字|かんじ}");
+        if (bar > end || end == std::string::npos) place_.fail("ruby looks like {漢字|かんじ}; \\{ is a {");
         write(true);
         if (!std::exchange(begun, true)) beginLine();
         command(kTextWaitMark, [&] { code_.u8(0); });
@@ -135,39 +159,68 @@ class SceneMaker {
         command(kInsertText, [&] { code_.u8(1), textArgument(line.substr(bar + 1, end - bar - 1)); });
         at = end + 1;
       } else if (c == '[') {
+        checkCharacters(place_, line, checked, at);
         size_t end;
         int more = 0;  // lines that it goes on in
         while ((end = closingBracket(line, at)) == std::string::npos) {
-          if (at_ >= text_.size()) place_.fail("a command has no ]");
+          if (at_ >= text_.size()) place_.fail("this [ has no ]");
           line += "\n" + takeLine();
           ++more;
         }
-        const std::string source = line.substr(at + 1, end - at - 1);
+        const size_t first = std::min(line.find_first_not_of(" \t", at + 1), end);
+        const std::string source = line.substr(first, end - first);
         const bool prints = source.starts_with("Print");  // is text, too
         write(prints);
         if (prints && !std::exchange(begun, true)) beginLine();
+        column_ = charactersBefore(line, first);
         bracket(source, begun);
+        begun = begun && page_.text;  // else it has ended the page
         place_.line += more;
-        at = end + 1;
+        at = checked = end + 1;
       } else {
+        if (line.compare(at, kWideBracket.size(), kWideBracket) == 0) checkWideBracket(line.substr(at));
         plain += c;
         ++at;
       }
     }
+    checkCharacters(place_, line, checked, line.size());
     write(false);
   }
 
-  static size_t closingBracket(const std::string& line, size_t at) {
-    bool quoted = false;
+  static size_t charactersBefore(std::string_view line, size_t end) {
+    line = line.substr(0, end);
+    line.remove_prefix(line.rfind('\n') + 1);
+    return static_cast<size_t>(std::ranges::count_if(line, [](char c) { return (c & 0xC0) != 0x80; }));
+  }
+
+  // [ and ] as Japanese keyboards write them are text; a command between them is meant as one.
+  static constexpr std::string_view kWideBracket = "［";
+  void checkWideBracket(std::string_view text) const {
+    text.remove_prefix(kWideBracket.size());
+    const std::string_view name = text.substr(0, endOfWord(text));
+    if (findOperation(name) || std::ranges::find(kWords, name) != std::end(kWords))
+      place_.fail("commands stand in narrow brackets: [" + std::string(name) + "], not ［" + std::string(name) + "］");
+  }
+
+  size_t closingBracket(const std::string& line, size_t at) const {
+    bool quoted = false, comment = false;
     int depth = 0;
+    SourcePlace place = place_;
     for (; at < line.size(); ++at) {
       const char c = line[at];
+      if (c == '\n') {
+        if (quoted) break;
+        comment = false;
+        ++place.line;
+      }
       if (quoted && c == '\\') ++at;
-      if (c == '"') quoted = !quoted;
+      if (c == '"' && !comment) quoted = !quoted;
       if (quoted) continue;
+      comment = comment || line.compare(at, 2, "//") == 0;
       if (c == '[') ++depth;
       if (c == ']' && --depth == 0) return at;
     }
+    if (quoted) place.fail("a text has no end: the \" behind it is missing");
     return std::string::npos;
   }
 
@@ -180,6 +233,9 @@ class SceneMaker {
   void beginLine() {
     beginMessage();
     if (std::exchange(page_.text, true)) command(kWindowStep, [&] { code_.u8(0); });
+    page_.spoken = page_.named;
+    page_.asked = false;
+    reach(ScenePart::kText);
   }
 
   void text(const std::string& utf8) {
@@ -194,12 +250,20 @@ class SceneMaker {
   void endPage() {
     endChoices();
     if (page_.text) command(kEndPage, [&] { code_.u8(0); });
-    page_.message = page_.text = false;
+    newPage();
+  }
+  void newPage() { page_ = {.left = page_.left}; }
+
+  void named() {
+    if (page_.spoken) place_.fail("a page has one speaker: put an empty line before this name");
+    page_.named = true;
   }
 
   void speaker(const std::string& name) {
+    named();
     beginMessage();
     const size_t bar = name.find('|');
+    if (bar != std::string::npos) project_.mention("voice", {Expression::kText, place_, name.substr(bar + 1)});
     const auto part = [&](const std::string& utf8, size_t longest) {
       if (gameText(place_, utf8).size() > longest)
         place_.fail("'" + utf8 + "' has more than " + std::to_string(longest) + " bytes (kanji and kana count two)");
@@ -216,35 +280,48 @@ class SceneMaker {
   }
 
   // --- Choices.
-  void choice(const std::string& line) {
-    const size_t arrow = line.find("->");
-    const auto trimmed = [](std::string part) {
-      const size_t first = part.find_first_not_of(' '), last = part.find_last_not_of(' ');
+  void choice(const std::string& line, size_t at) {
+    if (page_.asked)
+      place_.fail(
+          "the choices of a question stand together, without [if]; [MarkChoice 1] before them locks the second");
+    checkCharacters(place_, line, at, line.size());
+    const size_t arrow = std::min(line.find("->", at), line.size());
+    const auto trimmed = [](const std::string& part) {
+      const size_t first = part.find_first_not_of(" \t"), last = part.find_last_not_of(" \t");
       return first == std::string::npos ? std::string() : part.substr(first, last - first + 1);
     };
-    const std::string text = trimmed(line.substr(1, arrow == std::string::npos ? arrow : arrow - 1));
+    const std::string source = trimmed(line.substr(at, arrow - at));
+    std::string text;
+    for (size_t i = 0; i < source.size(); ++i) {
+      if (source[i] == '[' || source[i] == '{')
+        place_.fail(std::string("a choice is plain text, without commands and ruby; \\") + source[i] + " is a " +
+                    source[i]);
+      if (source[i] == '\\' && i + 1 < source.size()) ++i;
+      text += source[i];
+    }
     if (text.empty()) place_.fail("a choice has no text");
+    if (pending_.size() == kMostChoices) place_.fail("there are at most 8 choices");
     pending_.push_back(
-        {.place = place_, .text = text, .label = arrow == std::string::npos ? "" : trimmed(line.substr(arrow + 2))});
+        {.place = place_, .text = text, .label = arrow == line.size() ? "" : trimmed(line.substr(arrow + 2))});
   }
 
   void endChoices() {
-    constexpr size_t kMost = 8;
     if (pending_.empty()) return;
-    if (pending_.size() > kMost) place_.fail("there are at most 8 choices");
     const std::vector<Choice> choices = std::exchange(pending_, {});
     beginMessage();
     command(kChoice, [&] {
       code_.u8(10);
       code_.u8(kOmitted);
       for (const Choice& each : choices) textArgument(each.text);
-      for (size_t i = choices.size(); i < kMost; ++i) code_.u8(kOmitted);
+      for (size_t i = choices.size(); i < kMostChoices; ++i) code_.u8(kOmitted);
       choiceFlags_.push_back(static_cast<uint32_t>(code_.position()) + 2);
       numberArgument(choices_);  // the messages come first, and nobody knows yet how many there are
     });
     choices_ += static_cast<uint32_t>(choices.size());
     command(kWaitChoice, [&] { code_.u8(0); });
-    page_.message = page_.text = false;
+    newPage();
+    page_.asked = true;
+    reach(ScenePart::kPage);
     const SourcePlace next = place_;
     for (size_t i = 0; i < choices.size(); ++i) {
       place_ = choices[i].place;
@@ -255,45 +332,99 @@ class SceneMaker {
 
   // --- Commands.
   void bracket(const std::string& source, bool inText) {
-    const size_t end = std::min(source.find_first_of(" \n"), source.size());
-    const std::string name = source.substr(0, end), rest = source.substr(end);
-    if (name == "script") return scriptCode(rest);
+    const size_t end = endOfWord(source);
+    const std::string name = source.substr(0, end);
+    // Code keeps its place in the line, so that messages can name its columns.
+    const std::string rest = std::string(column_ + end, ' ') + source.substr(end);
     if (name == "if" || name == "else" || name == "end") {
       if (inText) place_.fail("[" + name + "] stands in a line of its own");
       return condition(name, rest);
     }
+    page_.asked = false;
+    if (name == "script") return scriptCode(rest);
     const std::optional<uint32_t> operation = findOperation(name);
-    if (!operation || name.empty()) place_.fail("there is no command '" + name + "'");
-    const Expression call = parseExpression(place_, name + "(" + rest + ")");
-    if (const CommandUse* use = sceneUse(name); use && !use->more && call.parts.size() > use->counts.back())
-      place_.fail("the command is " + use->text);
-    const bool leaves = *operation == kJump || *operation == kReturn;
+    if (!operation) {
+      Guess guess(name);
+      for (const std::string_view each : kSceneOperationNames) guess.offer(each);
+      for (const std::string_view each : kWords) guess.offer(each);
+      place_.fail("there is no command '" + (name.empty() ? source : name) + "'" + guess.text());
+    }
+    const CommandUse& use = *sceneUse(name);
+    std::string call = rest + "\n)";  // f(...), where the words stand
+    if (source.size() > end && !std::isspace(static_cast<unsigned char>(source[end])) &&
+        !source.substr(end).starts_with("　"))
+      place_.fail("a blank is missing behind '" + name + "': the command is " + use.text);
+    call[column_ + end - 2] = 'f';
+    call[column_ + end - 1] = '(';
+    std::vector<Expression> words = parseExpression(place_, call).parts;
+    if (words.size() > use.words.size()) place_.fail("the command is " + use.text);
+    for (size_t i = 0; i < words.size(); ++i) words[i] = use.fit(i, words[i], project_.names());
+    mention(*operation, use, words);
+    run(*operation, words, inText);
+  }
+
+  // What must be there when the scene comes to it.
+  void mention(uint32_t operation, const CommandUse& use, const std::vector<Expression>& words) {
+    for (size_t i = 0; i < words.size(); ++i) {
+      const std::string& what = use.words[i].name;
+      const bool isHere = what == "label" && words.size() == 1 && operation != kReturn;  // resolve() knows
+      if (isHere || (words[i].kind == Expression::kName && words[i].text == "_")) continue;
+      // Without another scene a label is one of this one; who returns may come from any.
+      const std::string scene = what != "label"                                    ? ""
+                                : i + 1 < words.size() && words[i + 1].text != "_" ? words[i + 1].text
+                                : operation == kReturn                             ? ""
+                                                                                   : ownName();
+      project_.mention(what, words[i], scene);
+    }
+  }
+
+  std::string ownName() const { return place_.file.substr(0, place_.file.rfind('.')); }
+
+  void run(uint32_t operation, const std::vector<Expression>& words, bool inText) {
+    const bool leaves = operation == kJump || operation == kReturn, goes = operation == kCall || operation == kJump;
     if (leaves && !inText) endPage();
-    if (*operation == kEndPage) page_.message = page_.text = false;
-    command(*operation, [&] {
-      code_.u8(static_cast<uint8_t>(call.parts.size()));
-      for (size_t i = 0; i < call.parts.size(); ++i) {
-        const bool isPlace = i == 0 && call.parts.size() == 1 && *operation >= kCall && *operation <= kReturn;
-        if (isPlace && call.parts[0].kind == Expression::kText) {
-          code_.u8(kPlace);
-          code_.u8(kConstant);
-          reference(labelOf(call.parts[0].text));
-        } else {
-          argument(call.parts[i]);
-        }
+    if (operation == kSetSpeaker) named();
+    if (operation == kWaitChoice && page_.text) place_.fail("no text may stand between [Choice] and [WaitChoice]");
+    // Called between two lines of text, text stands in lines of its own, too.
+    const ScenePart called = operation == kCall && page_.text && !inText ? partAt(words) : ScenePart();
+    if (called.first == ScenePart::kText) command(kWindowStep, [&] { code_.u8(0); });
+    command(operation, [&] {
+      code_.u8(static_cast<uint8_t>(words.size()));
+      if (goes && words.size() == 1 && words[0].kind == Expression::kText) {
+        code_.u8(kPlace);
+        code_.u8(kConstant);
+        return reference(labelOf(words[0].text));
       }
+      for (const Expression& each : words) argument(each);
     });
+    if (operation == kReturn)
+      for (const std::string& each : open_) parts_[each].open = page_.text;
+    if (called.first != ScenePart::kNothing) {
+      newPage();
+      page_.text = called.open;
+    }
+    if (operation == kEndPage || operation == kChoice || operation == kWaitChoice || operation == kLogText) {
+      newPage();
+      reach(ScenePart::kPage);
+    }
     page_.left |= leaves;
+    if (leaves && blocks_.empty()) open_.clear();
   }
 
   void condition(const std::string& name, const std::string& expression) {
+    const bool hasWords = expression.find_first_not_of(" \t\n") != std::string::npos;
     if (name == "if") {
+      if (!hasWords) place_.fail("[if] needs a condition, as in [if gold > 100]");
       blocks_.push_back({place_, newLabel(), newLabel(), page_, page_});
       return branch(kBranchUnless, expression, blocks_.back().otherwise);
     }
     if (blocks_.empty()) place_.fail("[" + name + "] belongs to an [if]");
+    if (hasWords)
+      place_.fail("[" + name + "] stands alone" +
+                  (name == "else" ? ": for a second condition, put an [if] with its own [end] inside it" : ""));
     Block& block = blocks_.back();
     if (name == "else") {
+      if (places_[block.otherwise] != kNowhere) place_.fail("this [if] has an [else] already");
       block.other = std::exchange(page_, block.before);
       branch(kBranchIf, "", block.end);
       place(block.otherwise);
@@ -301,6 +432,29 @@ class SceneMaker {
     }
     endCondition(block);
     blocks_.pop_back();
+  }
+
+  // --- What calls find here.
+  void beginPart(const std::string& label) {
+    parts_[label] = {};
+    open_.push_back(label);
+  }
+  void reach(ScenePart::First first) {
+    for (const std::string& each : open_)
+      if (parts_[each].first == ScenePart::kNothing) parts_[each].first = first;
+  }
+  ScenePart partAt(const std::vector<Expression>& words) const {
+    std::string names[2];  // label and scene
+    for (size_t i = 0; i < words.size(); ++i) {
+      if (words[i].kind == Expression::kName && words[i].text == "_") continue;
+      if (words[i].kind != Expression::kText) return {};  // the game knows it
+      names[i] = words[i].text;
+    }
+    const auto other = others_.find(toUpper(names[1]));
+    if (!names[1].empty() && other == others_.end()) return {};
+    const SceneParts& parts = names[1].empty() ? own_ : other->second;
+    const auto found = parts.find(names[0]);
+    return found == parts.end() ? ScenePart() : found->second;
   }
 
   // Whichever branch was read, what follows begins in a line of its own, and on an empty page in the first one.
@@ -318,20 +472,24 @@ class SceneMaker {
         const uint32_t next = newLabel();
         branch(kBranchIf, "", next);
         place(block.end);
-        page_.text = true;
+        page_ = other;
         endBranch();
         place(next);
         return;
       }
     }
     page_.message &= other.message;
+    page_.named |= other.named;
+    page_.spoken |= other.spoken;
+    page_.asked |= other.asked;
     if (!hasElse) place(block.otherwise);
     place(block.end);
   }
 
   // Only this branch has text.
   void endBranch() {
-    const bool textFollows = at_ < text_.size() && std::string_view("\r\n*?[/").find(text_[at_]) == std::string::npos;
+    const size_t next = text_.find_first_not_of(" \t", at_);
+    const bool textFollows = next < text_.size() && std::string_view("\r\n*?[/").find(text_[next]) == std::string::npos;
     if (!textFollows) return endPage();
     command(kWindowStep, [&] { code_.u8(0); });
     page_.message = page_.text = false;
@@ -456,7 +614,11 @@ class SceneMaker {
 
   void resolve() {
     for (const auto& [name, label] : labels_)
-      if (places_[label.number] == kNowhere) label.firstMention.fail("there is no label '" + name + "'");
+      if (places_[label.number] == kNowhere) {
+        Guess guess(name);
+        for (const auto& [part, facts] : parts_) guess.offer(part);
+        label.firstMention.fail("there is no label '" + name + "' in this scene" + guess.text());
+      }
     for (const auto& [at, label] : references_) code_.patch(at, places_[label]);
     for (const uint32_t at : choiceFlags_) {
       ByteReader first(code_.data());
@@ -488,7 +650,9 @@ class SceneMaker {
   ScriptProject& project_;
   SourcePlace place_;
   const std::string& text_;
-  size_t at_ = 0;
+  const SceneParts& own_;  // as an earlier reading has found them
+  const std::map<std::string, SceneParts>& others_;
+  size_t at_ = 0, column_ = 0;  // of the text; of a command in its line
 
   ByteWriter code_;
   Page page_;
@@ -497,6 +661,8 @@ class SceneMaker {
   uint32_t choices_ = 0;
   std::vector<uint32_t> choiceFlags_;
 
+  SceneParts parts_;
+  std::vector<std::string> open_;  // parts that have come no further than here
   std::vector<Block> blocks_;
   std::vector<uint32_t> places_;  // by label
   std::map<std::string, Label> labels_;
@@ -505,8 +671,18 @@ class SceneMaker {
 
 }  // namespace
 
-SceneFile makeScene(ScriptProject& project, const std::string& fileName, const std::string& text) {
-  return SceneMaker(project, fileName, text).make();
+SceneFile makeScene(ScriptProject& project, const std::string& fileName, const std::string& text,
+                    const std::map<std::string, SceneParts>& others) {
+  const SceneParts own = SceneMaker(project, fileName, text, {}, others).make().parts;
+  return SceneMaker(project, fileName, text, own, others).make();
+}
+
+std::map<std::string, SceneFile> makeScenes(ScriptProject& project, const std::map<std::string, std::string>& sources) {
+  std::map<std::string, SceneFile> scenes;
+  std::map<std::string, SceneParts> parts;
+  for (const auto& [name, text] : sources) parts[toUpper(name)] = makeScene(project, name + ".scene", text).parts;
+  for (const auto& [name, text] : sources) scenes[name] = makeScene(project, name + ".scene", text, parts);
+  return scenes;
 }
 
 Bytes sceneList(const std::map<std::string, SceneFile>& scenes) {

@@ -9,13 +9,24 @@
 
 namespace vn::gamekit {
 
+// What a call finds behind a label. The scene's begin has the label "".
+struct ScenePart {
+  enum First { kNothing, kText, kPage } first = kNothing;  // it goes on with the page, or begins another one
+  bool open = false;                                       // text is left on the page when it returns
+};
+using SceneParts = std::map<std::string, ScenePart>;
+
 struct SceneFile {
   Bytes data;          // NAME.TOB
   uint32_t flags = 0;  // one for each message, then one for each choice
+  SceneParts parts;    // with all of its labels
 };
 
-// Scripts and scenes share their variables: the project knows them.
-SceneFile makeScene(ScriptProject& project, const std::string& fileName, const std::string& text);
+// Scripts and scenes share their variables: the project knows them. `others`: the scenes that it may call, by their
+// names in capitals.
+SceneFile makeScene(ScriptProject& project, const std::string& fileName, const std::string& text,
+                    const std::map<std::string, SceneParts>& others = {});
+std::map<std::string, SceneFile> makeScenes(ScriptProject& project, const std::map<std::string, std::string>& sources);
 // "NVS_INIT.DAT": the scenes by name, and the sizes of their flag sets.
 Bytes sceneList(const std::map<std::string, SceneFile>& scenes);
 

@@ -31,13 +31,12 @@ Most scenes live on these:
   [SpCfade 0, "CG/HARU.YMG", 1, 300]      person 0 (to 4) in the middle, 1 to the left, 2 to the right; "" goes
   [PlayBgm 3, 1000, 1]                    BGM/BGM03.OGG, faded in, over and over; 0 ends the music
   [PlaySound "SE/BELL.OGG", 0]            on channel 0 to 3; StopSound 0
-  [FadeWindow 0, 250]                     the picture alone; the next page brings the window back at once,
-                                          [FadeWindow 1, 250] softly and without words before it
+  [FadeWindow 0, 250]                     the picture alone; the next page brings the window back
   [Wait 500] [WaitFixed 500]              a click ends the first
   [Weather 0, 3, 200, 1, _, 1, 1]         rain; [StopEffectSlot 0] lets it pass. 0 paper, 1 lights and 2
                                           snow need pictures: gamekit help effects
   [SpPanime 0, "300 l -2 +2", 300]        person 0 goes to the left and hops: gamekit help effects
-  [BgZoom "2", 640, 200, 1000]            closer to a point of the background, within a second
+  [BgZoom 1.5, 640, 200, 1000]            closer to a point of the background, within a second
   [Quake 20, 20, 800, _, 0, 1]            the background shakes
   [SpMovie "OP.MPG", -1, 0, 1]            a movie before all but the window; with 0 instead of -1 it never ends
   [WaitBgEffect 0, 1]                     until it has ended; 1: a click ends it
@@ -52,79 +51,87 @@ of people carry the place of their left top corner when they stand in the middle
 
 Music and sounds are Ogg Vorbis.
 
-Arguments are what scripts write; _ leaves one out, and so does the end. What is left out is 0 or as usual. `page` is 0
-for what is seen and 1 for what comes next, `time` is in milliseconds, and a `skip` of 1 lets the player end a wait.
+Commands take words with commas between, in this order. Those in quotes here are texts, and you write them in quotes,
+too; .words may have a fraction, as 1.5; all others are whole numbers. Any of them can be what a script calculates. _
+leaves one out, and so does the end: it is then what stands behind its "=", or else 0. `page` is 0 for what is seen and
+1 for what comes next, `time` is in milliseconds, and a `skip` of 1 lets the player end a wait.
 
 Text
-  PrintNumber(number), PrintText(text), SetSpeaker(name, voice), SetSceneTitle(title), SetFont(size, color, edge,
-      face)
-  WindowStep(): a line end. EndPage(), TextWaitMark(), InsertText(ruby): over what stands since the mark
-  ShowWindow(on, 0), CloseWindow(0), ShowMessageWindow(on), FadeWindow(on, time, bar), LogText(), MessageId(number)
+  PrintNumber(number), PrintText("text"), SetSpeaker("name", "voice"), SetSceneTitle("title"), SetFont(size, color,
+      edge, "face")
+  WindowStep(): a line end. EndPage(), TextWaitMark(), InsertText("ruby"): over what stands since the mark
+  ShowWindow(on, 0), CloseWindow(0), ShowMessageWindow(on), FadeWindow(on, time=300, bar), LogText(), MessageId(number)
 Where it goes on
-  Call(label, scene), Jump(label, scene), Return(), LoadScript(scene), UnloadScript(), Nop()
+  Call("label", "scene"), Jump("label", "scene"), Return("label", "scene"): of this scene when that is left out
+  LoadScript("scene"), UnloadScript("scene"): keeps it ready. Nop()
   BranchUnless(place), BranchIf(place): [if] writes them
-  Choice(0, a, b, c, d, e, f, g, h, flag), WaitChoice(), MarkChoice(index): "?" writes the first two
+  Choice(0, "a", "b", "c", "d", "e", "f", "g", "h", flag), WaitChoice(), MarkChoice(index): "?" writes the first two
   Wait(time), WaitFixed(time)
 Backgrounds
-  SetBgImage(picture, page), SetBgColor(color, page), SetBgColorValue(color, page), SetBgPosition(x, y, page)
+  SetBgImage("picture", page), SetBgColor(color, page), SetBgColorValue(color, page), SetBgPosition(x, y, page)
   BgFilter(mode, mirrorX, mirrorY, band, page): 1 grey, 2 brown, 3 inverted, 4 dark. BgBlur(radius, page)
   SetBgViewRect(x, y, width, height, page), BgOverlay(page, groups, second), BgOverlayOff(page): people become part of
       it
-  BgZoom(factor, x, y, time, acceleration, page), BgZoomNow(factor, x, y, page): "1.5" about x, y
-  BgRot(angle, scale, x, y, time, acceleration, page), BgRotNow(angle, scale, x, y, page)
-  BgPanime(motion, time, fill, composed, overlay, page, slot): over and over in slot 0 to 2, once with -1
-  BgPanimeNow(motion, page): where it ends
-  BgBlurA(x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, smooth, page)
-  BgBlurB(x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page,
+  BgZoom(.zoom=1, x=640, y=360, time=1000, .acceleration, page), BgZoomNow(.zoom=1, x=640, y=360, page): about x, y
+  BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page)
+  BgPanime("motion", time=1000, fill, composed, overlay, page, slot): over and over in slot 0 to 2, once with -1
+  BgPanimeNow("motion", page): where it ends
+  BgBlurA(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity, .acceleration, smooth, page)
+  BgBlurB(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity, .acceleration, mirrorX, mirrorY,
+      smooth, delay, page, wait, skip)
+  BgBlurC("picture", x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity, .acceleration, mirrorX,
+      mirrorY, smooth, delay, page, wait, skip)
+  BgBlurExA("points", spline, time=1000, opacity, .acceleration, smooth, page)
+  BgBlurExB("points", spline, time=1000, opacity, .acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
+  BgBlurExC("picture", "points", spline, time=1000, opacity, .acceleration, mirrorX, mirrorY, smooth, delay, page,
       wait, skip)
-  BgBlurC(picture, x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay,
-      page, wait, skip)
-  BgBlurExA(points, spline, time, opacity, acceleration, smooth, page)
-  BgBlurExB(points, spline, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
-  BgBlurExC(picture, points, spline, time, opacity, acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
       A ends with another view. B and C draw into the picture, until it is set again: saves and skips leave that out
-  BgBlurNow(x, y, scale, angle, page), BgHazeRast(variant, pixels, rows, period, page, time, swell, fade, fill)
-  BgLoop(direction, period, rounds, page), BgCross(period, rounds, keep, swap), WaitBgEffect(page, skip),
+  BgBlurNow(x=640, y=360, .scale=1, .angle, page), BgHazeRast(variant, pixels, rows, period, page, time, swell, fade,
+      fill)
+  BgLoop(direction, period, rounds, page), BgCross(period=2000, rounds, keep, swap), WaitBgEffect(page, skip),
       StopBgEffect(page)
-  BgAnime(file, group, page): an animation NAME.YND (gamekit anime), which BgAnimeStep(page) starts. BgAnimeHold(page)
-      lets it leave its loop, BgAnimeStop(page) takes it away. WaitBgAnime(page): until it loops,
-      WaitBgAnimeSkip(page, skip): until its end. BgMovie(file, value, page): needs a plug-in
+  BgAnime("animation", group, page): an animation NAME.YND (gamekit anime), which BgAnimeStep(page) starts.
+      BgAnimeHold(page) lets it leave its loop, BgAnimeStop(page) takes it away. WaitBgAnime(page): until it loops,
+      WaitBgAnimeSkip(page, skip): until its end. BgMovie("movie", value, page): needs a plug-in
 People. `group` 1 stands in front of 0, and 0 in front of 2
-  SpCfade(person, picture, place, time, depth, page, group), SetSprite(person, picture, place, 0, depth, group)
-  SpChange(person, picture, motion, mode, time, depth, grow, page, group), SpriteCross(person, picture, place, time,
-      depth, group)
-  SpPanime(person, motion, time, page, group, loop), SpPanimeNow(person, motion, page, group)
+  SpCfade(person, "picture", place, time=300, depth, page, group), SetSprite(person, "picture", place, 0, depth, group)
+  SpChange(person, "picture", "motion", mode, time=500, depth, grow, page, group), SpriteCross(person, "picture",
+      place, time=300, depth, group)
+  SpPanime(person, "motion", time=500, page, group, loop), SpPanimeNow(person, "motion", page, group)
   SpPartsFile(person, number, loop, page, group): parts over a person of `speaker`, for 1 those in SYS/CA041.TXT
   MoveSprite(person, x, y, page, group)
   SpriteFilter(person, mode, mirrorX, mirrorY, page, group), SpriteBlur(person, radius, page, group)
   SpritePreset(person, place, outside, page, group), SpriteLowest(person, page, group), SpriteHighest(person, page,
       group)
   WaitSpriteEffect(person, page, group, skip), StopSpriteEffect(person, page, group, atOnce)
-  ClearLayerPage(page, group), LayersCross(time, rule, width, group), ResetLayers(): the next page becomes as the
-      shown one
+  ClearLayerPage(page, group), LayersCross(time=300, rule, width=32, group), ResetLayers(): the next page becomes as
+      the shown one
   SpriteFlag(on): the background tints them. SpriteValueA(mode): filters every new picture. SpriteValueB(behind)
-  ReleaseImage(picture)
+  ReleaseImage("picture")
 From page to page
-  Cross(time), CrossToBlack(time), CrossToWhite(time), CrossToImage(picture, time, filter, mirrorX, mirrorY, band)
-  Rule(number, time, width), RuleToImage(picture, number, time, width, filter, mirrorX, mirrorY, band): by
-      SYS/RULEnnn.YMG
-  Trans(pattern, time, keep), TransToImage(picture, pattern, time, keep, filter, mirrorX, mirrorY, band)
-  NamedTransition(which, time, a, b, c): 0 zoom, 1 wave, 2 mosaic, 3 and 4 turning, 5 light, 6 blur
-  Scroll(time, direction, mode, value), Ripple(time, a, b, c, d, e, f), RuleFlipH(on), RuleFlipV(on)
+  Cross(time=1000), CrossToBlack(time=1000), CrossToWhite(time=1000), CrossToImage("picture", time=1000, filter,
+      mirrorX, mirrorY, band)
+  Rule(number, time=1000, width=32), RuleToImage("picture", number, time=1000, width=32, filter, mirrorX, mirrorY,
+      band): by SYS/RULEnnn.YMG
+  Trans(pattern, time=1000, keep), TransToImage("picture", pattern, time=1000, keep, filter, mirrorX, mirrorY, band)
+  NamedTransition(which, time=1000, a, b, c): 0 zoom, 1 wave, 2 mosaic, 3 and 4 turning, 5 light, 6 blur
+  Scroll(time=1000, direction, mode, .acceleration), RuleFlipH(on), RuleFlipV(on)
+  Ripple(time=1000, .speed=6, x, y, distance, strength, .aspect=1): waves that begin at x, y
   WaitTransition(skip), FinishTransition()
-  FadeToColor(time, color): a flash. FadeThroughColor(picture, time, color)
+  FadeToColor(time=600, color): a flash. FadeThroughColor("picture", time=800, color)
 Shaking, weather and other effects. Three slots hold those without an end: 0 to -2 instead of a time or of rounds
-  Quake(x, y, time, decay, fill, shown, next, page), QuakeAt(x, y, cycles, time, decay, fill, shown, next, page)
-  QuakeTransition(x, y, time, decay, a, b), QuakeTransitionAt(x, y, cycles, time, decay, a, b)
+  Quake(x, y, time, .rest, fill, shown, next, page), QuakeAt(x, y, cycles, time, .rest, fill, shown, next, page)
+  QuakeTransition(x, y, time, .rest, black, people), QuakeTransitionAt(x, y, cycles, time, .rest, black, people)
   WaitQuake(page, skip), StopQuake(page)
-  Weather(slot, which, count, scatter, speed, shown, next), Noise(slot, opacity, shown, next)
-  SpMovie(file, slot, page, front, x, y, priority), SpParts(file, depth, page, slot, shown, next, painted)
+  Weather(slot, which, count, scatter, .speed=1, shown, next), Noise(slot, opacity, shown, next)
+  SpMovie("movie", slot, page, front, x, y, priority), SpParts("parts", depth, page, slot, shown, next, painted)
   EffectSlotControl(slot, a, b), StopEffectSlot(slot, atOnce), WaitEffectSlot(slot, skip)
 Sound
-  PlayBgm(number, time, loop), WaitBgm(skip), WaitBgmAndStop(skip)
-  PlaySound(file, channel, stream, loop), FadeInSound(file, time, channel, loop), FadeOutSound(time, channel)
+  PlayBgm(music, time, loop), WaitBgm(skip), WaitBgmAndStop(skip)
+  PlaySound("sound", channel, stream, loop), FadeInSound("sound", time=1000, channel, loop), FadeOutSound(time=1000,
+      channel)
   StopSound(channel), UnloadSounds(), WaitSoundFade(channel, stop, stopThen, skip), WaitSoundEnd(channel, stop, skip)
-  PlayVoice(name, loop)
+  PlayVoice("voice", loop)
 )help";
 
 }  // namespace vn::gamekit

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "gamekit/mentions.h"
 #include "gamekit/script_code.h"
 
 namespace vn::gamekit {
@@ -12,7 +13,8 @@ struct ScriptProject::Parts {
   SharedNames shared;
   std::vector<std::pair<std::string, ScriptSource>> sources;
   std::map<std::string, LibraryFunction> library;
-  ScriptNames names{shared, library};
+  std::vector<Mention> mentions;
+  ScriptNames names{shared, library, mentions};
 };
 
 namespace {
@@ -193,5 +195,11 @@ ScriptCode ScriptProject::compileExpression(const Expression& expression) {
 }
 
 int ScriptProject::variableIndex(const std::string& name) const { return parts_->names.variableIndex(name); }
+const SharedNames& ScriptProject::names() const { return parts_->shared; }
+
+void ScriptProject::mention(const std::string& what, const Expression& name, const std::string& scene) {
+  parts_->names.mention(what, name, scene);
+}
+std::vector<Mention> ScriptProject::takeMentions() { return std::exchange(parts_->mentions, {}); }
 
 }  // namespace vn::gamekit

@@ -27,7 +27,9 @@ struct ScriptCode {
   std::array<std::vector<std::pair<uint32_t, uint32_t>>, 5> links;
 };
 
-struct Expression;  // script_syntax.h
+struct Expression;   // script_syntax.h
+struct SharedNames;  // script_syntax.h
+struct Mention;      // mentions.h
 
 class ScriptProject {
  public:
@@ -46,6 +48,11 @@ class ScriptProject {
   ScriptCode compileExpression(const std::string& fileName, int line, const std::string& text);
   ScriptCode compileExpression(const Expression& expression);
   int variableIndex(const std::string& name) const;  // in the table of variables; -1 when there is none
+  const SharedNames& names() const;
+
+  // A name that stands in a source, when the expression is one: `what` it means, and of a label the scene.
+  void mention(const std::string& what, const Expression& name, const std::string& scene = {});
+  std::vector<Mention> takeMentions();  // since the last time
 
  private:
   struct Parts;

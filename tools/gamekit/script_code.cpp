@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "gamekit/mentions.h"
 #include "gamekit/reference.h"
 #include "platform/encoding.h"
 #include "scenario/vm/command_names.h"
@@ -111,10 +112,24 @@ int ScriptNames::variableIndex(const std::string& name) const {
   return -1;
 }
 
+void ScriptNames::mention(const std::string& what, const Expression& name, const std::string& scene) const {
+  const Expression& value = constantValue(name, shared);
+  if (value.kind == Expression::kText && !value.text.empty())
+    mentions.push_back({name.place, what, value.text, scene});
+  else if (const uint32_t number = what == "music" ? constantNumber(value, shared).value_or(0) : 0)
+    mentions.push_back({name.place, what, std::to_string(number), scene});
+}
+
 std::string gameText(const SourcePlace& place, const std::string& utf8) {
   std::string bytes;
-  if (!fromUtf8Exactly(utf8, bytes)) place.fail("the text has characters that games cannot show");
+  if (!fromUtf8Exactly(utf8, bytes)) place.fail("games cannot show the character " + unknownCharacter(utf8));
   return bytes;
+}
+
+const Expression& constantValue(const Expression& expression, const SharedNames& names) {
+  if (expression.kind != Expression::kName) return expression;
+  const auto found = names.constants.find(expression.text);
+  return found == names.constants.end() ? expression : constantValue(found->second, names);
 }
 
 std::optional<uint32_t> constantNumber(const Expression& expression, const SharedNames& names) {
@@ -341,8 +356,14 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
   const size_t block = data_.size() - 1;
   const bool waits = std::any_of(call.parts.begin(), call.parts.end(), [&](const auto& e) { return callsFunction(e); });
   std::vector<uint32_t> waiting;
-  for (const Expression& each : call.parts) {
-    const uint32_t at = static_cast<uint32_t>(arguments.size()) * 4;
+  std::string_view name = kCommandNames[command];
+  if (name.starts_with("Cmd")) name.remove_prefix(3);
+  const CommandUse* use = commandUse(name);
+  for (const Expression& part : call.parts) {
+    const size_t index = arguments.size();
+    const Expression each = use ? use->fit(index, part, names_.shared) : part;
+    if (use && index < use->words.size()) names_.mention(use->words[index].name, each);
+    const uint32_t at = static_cast<uint32_t>(index) * 4;
     if (each.kind == Expression::kDouble) {
       const auto bits = std::bit_cast<uint64_t>(each.real);
       arguments.push_back(number(static_cast<uint32_t>(bits)));
@@ -364,9 +385,6 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
     emit(kPop, {address(label, waiting.back())});
     pushed_ -= 4;
   }
-  std::string_view name = kCommandNames[command];
-  if (name.starts_with("Cmd")) name.remove_prefix(3);
-  const CommandUse* use = commandUse(name);
   if (use && !use->takes(arguments.size())) {
     const bool amongOptional = arguments.size() > use->counts.front() && arguments.size() < use->counts.back();
     call.place.fail("the command is " + use->text +
@@ -380,11 +398,18 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
   emit(kCommand, {{Operand::kCommand, static_cast<uint32_t>(command)}, first, target});
 }
 
+void CodeMaker::failUnknown(const Expression& call) const {
+  Guess guess(call.text);
+  for (std::string_view name : kCommandNames) guess.offer(name.starts_with("Cmd") ? name.substr(3) : name);
+  for (const auto& [name, function] : functions_) guess.offer(name);
+  for (const auto& [name, function] : names_.library) guess.offer(name);
+  call.place.fail("there is no command or function '" + call.text + "'" + guess.text());
+}
+
 void CodeMaker::callFunction(const Expression& call, Operand target) {
   const auto own = functions_.find(call.text);
   const auto shared = names_.library.find(call.text);
-  if (own == functions_.end() && shared == names_.library.end())
-    call.place.fail("there is no command or function '" + call.text + "'");
+  if (own == functions_.end() && shared == names_.library.end()) failUnknown(call);
   const size_t parameters = own != functions_.end() ? own->second.source->parameters.size() : shared->second.parameters;
   if (parameters != call.parts.size())
     call.place.fail("'" + call.text + "' takes " + std::to_string(parameters) + " arguments");

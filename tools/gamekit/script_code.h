@@ -20,11 +20,15 @@ struct LibraryFunction {
 struct ScriptNames {
   const SharedNames& shared;
   const std::map<std::string, LibraryFunction>& library;
+  std::vector<Mention>& mentions;
   int variableIndex(const std::string& name) const;  // -1 when there is none
+  void mention(const std::string& what, const Expression& name, const std::string& scene = {}) const;
 };
 
 // The bytes of a text in the game.
 std::string gameText(const SourcePlace& place, const std::string& utf8);
+// What stands behind the name of a constant; else the expression itself.
+const Expression& constantValue(const Expression& expression, const SharedNames& names);
 // The value of an expression that is a number already in the source.
 std::optional<uint32_t> constantNumber(const Expression& expression, const SharedNames& names);
 
@@ -86,6 +90,7 @@ class CodeMaker {
   void computeAddress(const Expression& variable, Operand target);
   void callCommand(const Expression& call, int number, Operand target);
   void callFunction(const Expression& call, Operand target);
+  [[noreturn]] void failUnknown(const Expression& call) const;
   void jumpIf(const Expression& condition, uint32_t label, bool when);
 
   void addFunctions(const std::vector<FunctionSource>& sources);

@@ -1,10 +1,12 @@
 // gamekit script and gamekit scene: all sources of a folder become files of a game's SCRIPT folder. Scenes use the
 // variables of the scripts, so both read all scripts.
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 
+#include "base/text.h"
 #include "gamekit/gamekit.h"
-#include "gamekit/scene.h"
+#include "gamekit/mentions.h"
 
 namespace vn::gamekit {
 
@@ -14,24 +16,58 @@ class Sources {
  public:
   explicit Sources(const std::string& folder)
       : project([this](const std::string& name) { return read(name); }), folder_(folder) {
-    forEach(".script", [&](const std::string& name, const std::string& file) { project.add(name, file, read(file)); });
+    if (!std::filesystem::is_directory(folder)) throw std::runtime_error("there is no folder " + folder);
+    scripts_ = named(".SCRIPT");
+    scenes_ = named(".SCENE");
+    if (scripts_.empty()) throw std::runtime_error("there is no file NAME.script in " + folder);
+    for (const auto& [name, file] : scripts_) project.add(name, file, read(file));
   }
 
-  template <class Work>
-  void forEach(const char* extension, Work work) const {
-    std::vector<std::filesystem::path> files;
-    for (const auto& entry : std::filesystem::directory_iterator(folder_))
-      if (entry.path().extension() == extension) files.push_back(entry.path().filename());
-    if (files.empty()) throw std::runtime_error("there is no " + std::string(extension) + " file in " + folder_);
-    std::sort(files.begin(), files.end());
-    for (const auto& file : files) work(file.stem().string(), file.string());
+  std::map<std::string, std::string> scenes() const {
+    if (scenes_.empty()) throw std::runtime_error("there is no file NAME.scene in " + folder_);
+    std::map<std::string, std::string> texts;
+    for (const auto& [name, file] : scenes_) texts[name] = read(file);
+    return texts;
   }
-  std::string read(const std::string& file) const { return std::string(asText(readFile(folder_ + "/" + file))); }
+
+  // Tells what the sources name and nobody has made. `target` is the SCRIPT folder of a game, whose files lie around
+  // it.
+  void tellMissing(const char* command, const std::string& target, const std::map<std::string, SceneFile>& made = {}) {
+    constexpr size_t kMost = 30;
+    GameParts game{.folder = std::filesystem::weakly_canonical(target).parent_path().string()};
+    for (const auto& [name, file] : scripts_) game.scripts.insert(toUpper(name));
+    for (const auto& [name, file] : scenes_) game.scenes[toUpper(name)];
+    for (const auto& [name, scene] : made) game.scenes[toUpper(name)] = scene.parts;
+    const std::vector<std::string> lines = missing(project.takeMentions(), game);
+    for (size_t i = 0; i < std::min(lines.size(), kMost); ++i)
+      std::fprintf(stderr, "gamekit %s: warning: %s\n", command, lines[i].c_str());
+    if (lines.size() > kMost)
+      std::fprintf(stderr, "gamekit %s: warning: and %zu more are missing\n", command, lines.size() - kMost);
+  }
 
   ScriptProject project;
 
  private:
+  // By name, in the order of the files: without saved_variables.txt it is that of the variables.
+  struct ByFile {
+    bool operator()(const std::string& a, const std::string& b) const { return a + '.' < b + '.'; }
+  };
+  using Files = std::map<std::string, std::string, ByFile>;
+
+  Files named(const std::string& extension) const {
+    Files files;
+    for (const auto& entry : std::filesystem::directory_iterator(folder_)) {
+      const std::filesystem::path& file = entry.path();
+      if (toUpper(file.extension().string()) != extension || !entry.is_regular_file()) continue;
+      const auto [twin, isNew] = files.try_emplace(file.stem().string(), file.filename().string());
+      if (!isNew) throw std::runtime_error(twin->second + " and " + file.filename().string() + " have the same name");
+    }
+    return files;
+  }
+  std::string read(const std::string& file) const { return readSource(folder_ + "/" + file, file); }
+
   const std::string folder_;
+  Files scripts_, scenes_;
 };
 
 }  // namespace
@@ -40,19 +76,19 @@ int script(Arguments arguments) {
   const std::vector<std::string>& folders = arguments.files(2);
   Sources sources(folders[0]);
   for (const auto& [name, data] : sources.project.build()) writeFile(folders[1] + "/" + name, data);
+  sources.tellMissing("script", folders[1]);
   return 0;
 }
 
 int scene(Arguments arguments) {
   const std::vector<std::string>& folders = arguments.files(2);
   Sources sources(folders[0]);
-  sources.project.build();  // scenes call the functions of the library
-  std::map<std::string, SceneFile> scenes;
-  sources.forEach(".scene", [&](const std::string& name, const std::string& file) {
-    scenes[name] = makeScene(sources.project, file, sources.read(file));
-  });
+  sources.project.build();         // scenes call the functions of the library
+  sources.project.takeMentions();  // which "gamekit script" tells about
+  const std::map<std::string, SceneFile> scenes = makeScenes(sources.project, sources.scenes());
   for (const auto& [name, made] : scenes) writeFile(folders[1] + "/" + name + ".TOB", made.data);
   writeFile(folders[1] + "/NVS_INIT.DAT", sceneList(scenes));
+  sources.tellMissing("scene", folders[1], scenes);
   return 0;
 }
 

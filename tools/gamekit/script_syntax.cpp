@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <bit>
 #include <cctype>
+#include <cstdio>
 #include <cstdlib>
 
 #include "gamekit/script.h"
+#include "platform/encoding.h"
 
 namespace vn::gamekit {
 
@@ -14,6 +16,17 @@ void SourcePlace::fail(const std::string& message) const {
 }
 
 namespace {
+
+size_t characterEnd(std::string_view utf8, size_t at) {
+  do ++at;
+  while (at < utf8.size() && (utf8[at] & 0xC0) == 0x80);
+  return at;
+}
+
+// Signs that Japanese keyboards write in place of those of the language. Each has three bytes.
+constexpr std::string_view kWideSigns = "（）［］｛｝，：＝＋－＊／％＜＞＆｜～＂“”、",
+                           kNarrowSigns = "()[]{},:=+-*/%<>&|~\"\"\",";
+constexpr std::string_view kWideBlank = "　";
 
 struct Token {
   enum Kind { kEnd, kNewLine, kNumber, kDouble, kText, kName, kSign };
@@ -24,11 +37,21 @@ struct Token {
   double real = 0;
 };
 
+constexpr char kOpenText[] = "a text has no end: the \" behind it is missing";
+
 // A line ends a statement, except inside brackets and behind a sign that cannot be the last of a statement.
 std::vector<Token> readTokens(SourcePlace place, const std::string& text) {
   std::vector<Token> tokens;
   int brackets = 0;
-  const auto isNameByte = [](unsigned char c) { return std::isalnum(c) || c == '_' || c >= 0x80; };
+  const auto isWideBlank = [&](size_t i) { return text.compare(i, kWideBlank.size(), kWideBlank) == 0; };
+  const auto wideSign = [&](size_t i) {
+    const bool begins = (text[i] & 0xC0) == 0xC0;
+    return begins ? kWideSigns.find(std::string_view(text).substr(i, 3)) : std::string_view::npos;
+  };
+  const auto isNameByte = [&](size_t i) {
+    const auto c = static_cast<unsigned char>(text[i]);
+    return std::isalnum(c) || c == '_' || (c >= 0x80 && !isWideBlank(i) && wideSign(i) == std::string_view::npos);
+  };
   for (size_t at = 0; at < text.size();) {
     const char c = text[at];
     if (c == '\n') {
@@ -39,26 +62,32 @@ std::vector<Token> readTokens(SourcePlace place, const std::string& text) {
       ++at;
     } else if (std::isspace(static_cast<unsigned char>(c))) {
       ++at;
+    } else if (isWideBlank(at)) {
+      at += kWideBlank.size();
     } else if (text.compare(at, 2, "//") == 0) {
       at = std::min(text.find('\n', at), text.size());
     } else if (c == '"') {
       Token token{Token::kText, place};
+      const size_t begin = at;
       for (++at; at < text.size() && text[at] != '"'; ++at) {
-        if (text[at] == '\n') place.fail("a text has no end");
+        if (text[at] == '\n') place.fail(kOpenText);
         if (text[at] != '\\') {
           token.text += text[at];
           continue;
         }
         const size_t escape = std::string_view("nrt\\\"").find(++at < text.size() ? text[at] : 0);
-        if (escape == std::string_view::npos) place.fail("in texts there are \\n \\r \\t \\\\ and \\\"");
+        if (escape == std::string_view::npos)
+          place.fail("'\\" + text.substr(at, 1) +
+                     "' means nothing in a text; write / or \\\\ between a folder and a file");
         token.text += "\n\r\t\\\""[escape];
       }
-      if (at == text.size()) place.fail("a text has no end");
+      if (at == text.size()) place.fail(kOpenText);
+      if (tokens.empty() || tokens.back().text != "include") checkCharacters(place, text, begin, at);
       ++at;
       tokens.push_back(token);
     } else if (std::isdigit(static_cast<unsigned char>(c))) {
       const size_t begin = at;
-      while (at < text.size() && (isNameByte(text[at]) || text[at] == '.')) ++at;
+      while (at < text.size() && (isNameByte(at) || text[at] == '.')) ++at;
       const std::string digits = text.substr(begin, at - begin);
       const bool hex = digits.starts_with("0x");
       char* end = nullptr;
@@ -77,9 +106,11 @@ std::vector<Token> readTokens(SourcePlace place, const std::string& text) {
       }
       if (*end) place.fail("'" + digits + "' is no number");
       tokens.push_back(token);
-    } else if (isNameByte(c)) {
+    } else if (const size_t wide = wideSign(at); wide != std::string_view::npos) {
+      place.fail("'" + text.substr(at, 3) + "' is a wide sign: write '" + kNarrowSigns[wide / 3] + "'");
+    } else if (isNameByte(at)) {
       const size_t begin = at;
-      while (at < text.size() && isNameByte(text[at])) ++at;
+      while (at < text.size() && isNameByte(at)) ++at;
       tokens.push_back({Token::kName, place, text.substr(begin, at - begin)});
     } else {
       static const char* const kSigns[] = {"<<", ">>", "==", "!=", "<=", ">=", "+=", "-=", "*="};
@@ -106,6 +137,7 @@ class Parser {
 
   void script(ScriptSource& source) {
     while (skipLines().kind != Token::kEnd) {
+      if (at("}")) now().place.fail("this '}' has no '{'");
       if (accept("function")) {
         source.functions.push_back(function());
       } else if (accept("flags")) {
@@ -119,7 +151,13 @@ class Parser {
         endLine();
         if (!readInclude_ || !*readInclude_) name.place.fail("nothing can be included here");
         if (depth_ == 50) name.place.fail("sources include each other without end");
-        Parser(readTokens({name.text, 1}, (*readInclude_)(name.text)), names_, readInclude_, depth_ + 1).script(source);
+        std::string text;
+        try {
+          text = (*readInclude_)(name.text);
+        } catch (const std::runtime_error& error) {
+          name.place.fail(error.what());
+        }
+        Parser(readTokens({name.text, 1}, text), names_, readInclude_, depth_ + 1).script(source);
       } else if (!sharedDeclaration()) {
         source.body.push_back(statement());
       }
@@ -144,6 +182,12 @@ class Parser {
   }
   void expect(const std::string& text) {
     if (!accept(text)) now().place.fail("'" + text + "' is expected before '" + now().text + "'");
+  }
+  // What a line does not end with is missing in it, not in the next one.
+  void expectBehind(const Token& open, const std::string& sign) {
+    if (!at(sign) && now().place.line != tokens_[at_ - 1].place.line)
+      open.place.fail("this '" + open.text + "' has no '" + (open.text == "(" ? ")" : "]") + "'");
+    expect(sign);
   }
   Token take(Token::Kind kind, const std::string& what) {
     if (now().kind != kind) now().place.fail(what + " is expected before '" + now().text + "'");
@@ -238,9 +282,13 @@ class Parser {
 
   std::vector<Statement> block() {
     std::vector<Statement> statements;
+    const SourcePlace begin = now().place;
     expect("{");
-    while (skipLines().kind != Token::kEnd && !at("}")) statements.push_back(statement());
-    expect("}");
+    while (skipLines().kind != Token::kEnd && !at("}")) {
+      if (at("function") && tokens_[at_ + 1].kind == Token::kName) break;  // those stand in no block
+      statements.push_back(statement());
+    }
+    if (!accept("}")) begin.fail("this '{' has no '}'");
     return statements;
   }
 
@@ -377,10 +425,11 @@ class Parser {
 
   // What stands in front is an address, or a variable with one.
   Expression indexed(Expression base) {
-    while (accept("[")) {
+    while (at("[")) {
+      const Token open = tokens_[at_++];
       Expression result{Expression::kIndex, base.place};
       result.parts = {std::move(base), expression()};
-      expect("]");
+      expectBehind(open, "]");
       base = std::move(result);
     }
     return base;
@@ -391,7 +440,7 @@ class Parser {
     Expression result{Expression::kNumber, token.place, token.text, token.number, token.real};
     if (accept("(")) {
       result = expression();
-      expect(")");
+      expectBehind(token, ")");
       return result;
     }
     ++at_;
@@ -411,11 +460,12 @@ class Parser {
         token.place.fail("a value is expected before '" + token.text + "'");
     }
     result.kind = Expression::kName;
-    if (accept("(")) {
+    if (at("(")) {
+      const Token open = tokens_[at_++];
       result.kind = Expression::kCall;
       while (!accept(")")) {
         result.parts.push_back(expression());
-        if (!at(")")) expect(",");
+        if (!at(")")) expectBehind(open, ",");
       }
     }
     return result;
@@ -429,6 +479,33 @@ class Parser {
 };
 
 }  // namespace
+
+std::string unknownCharacter(std::string_view utf8) {
+  for (size_t at = 0, end; at < utf8.size(); at = end) {
+    end = characterEnd(utf8, at);
+    const std::string character(utf8.substr(at, end - at));
+    std::string bytes;
+    if (fromUtf8Exactly(character, bytes)) continue;
+    uint32_t code = static_cast<unsigned char>(character[0]) & (0xFF >> (character.size() + 1));
+    for (size_t i = 1; i < character.size(); ++i) code = code << 6 | (character[i] & 0x3F);
+    char number[16];
+    std::snprintf(number, sizeof(number), "U+%04X", code);
+    return "'" + character + "' (" + number + ")";
+  }
+  return {};
+}
+
+void checkCharacters(const SourcePlace& place, std::string_view source, size_t begin, size_t end) {
+  std::string bytes;
+  if (fromUtf8Exactly(source.substr(begin, end - begin), bytes)) return;
+  size_t column = 1;
+  for (size_t at = source.substr(0, begin).rfind('\n') + 1, next; at < end; at = next, ++column) {
+    next = characterEnd(source, at);
+    const std::string unknown = at < begin ? "" : unknownCharacter(source.substr(at, next - at));
+    if (!unknown.empty())
+      place.fail("games cannot show the character " + unknown + " in column " + std::to_string(column));
+  }
+}
 
 ScriptSource parseScript(const SourcePlace& begin, const std::string& text, SharedNames& names,
                          const IncludeReader& readInclude) {

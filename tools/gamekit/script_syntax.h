@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace vn::gamekit {
@@ -84,6 +85,10 @@ struct ScriptSource {
   uint32_t flagsA = 0, flagsB = 0;
   bool hasFlags = false;
 };
+
+// Fails where a part of a source has a character that games cannot show, and names it with its column.
+void checkCharacters(const SourcePlace& place, std::string_view source, size_t begin, size_t end);
+std::string unknownCharacter(std::string_view utf8);  // the first one, as "'♥' (U+2665)"; nothing when there is none
 
 using IncludeReader = std::function<std::string(const std::string&)>;
 
