@@ -101,7 +101,7 @@ TEST(MovieDecoder, KeepsTimesThatAreNone) {
   const Case cases[] = {
       {"mpeg", [](int64_t time) { return time < 40 ? time : time + 5 * kHour; }, 2 * kMovieSecond},
       {"mp4", [](int64_t time) { return time < 49 ? time : time + 5 * kHour; }, 2 * kMovieSecond},
-      {"mp4", [](int64_t time) { return time < 25 ? time : time + 25 * 15; }, 17 * kMovieSecond},  // a long still
+      {"mp4", [](int64_t time) { return time < 25 ? time : time + 25 * 90; }, 92 * kMovieSecond},  // a long still
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(&c - cases);
@@ -120,11 +120,44 @@ TEST(MovieDecoder, GoesOnWhereAFileBeginsAnew) {
   const std::string data = makeMovie(recipe) + makeMovie(recipe);
   const std::unique_ptr<MovieDecoder> decoder = open(data);
   ASSERT_TRUE(decoder);
-  const Pictures all(*decoder);
-  EXPECT_EQ(all.greys.size(), 48u);
-  expectGreys(all.greys, 0);
-  EXPECT_TRUE(std::is_sorted(all.times.begin(), all.times.end()));
-  EXPECT_NEAR(static_cast<double>(all.end), 48.0 * kPictureTime, 2e6);
+  for (int round = 0; round < 2; ++round) {
+    const Pictures all(*decoder);
+    EXPECT_EQ(all.greys.size(), 48u);
+    expectGreys(all.greys, 0);
+    EXPECT_TRUE(std::is_sorted(all.times.begin(), all.times.end()));
+    EXPECT_NEAR(static_cast<double>(all.end), 48.0 * kPictureTime, 2e6);
+    decoder->seek(0);
+  }
+}
+
+TEST(MovieDecoder, FindsThePlaceBetweenWholePicturesThatAreFarApart) {
+  const std::string data = makeMovie({.pictures = 400, .wholeEvery = 150});
+  const std::unique_ptr<MovieDecoder> decoder = open(data);
+  ASSERT_TRUE(decoder);
+  for (const int picture : {399, 310, 160, 140, 30, 10}) {
+    SCOPED_TRACE(picture);
+    decoder->seek(picture * kPictureTime + kPictureTime / 2);
+    const Pictures rest(*decoder);
+    EXPECT_EQ(rest.greys.size(), 400u - static_cast<size_t>(picture));
+    expectGreys(rest.greys, picture);
+  }
+}
+
+// Speech comes from the speaker in the middle.
+TEST(MovieDecoder, KeepsSpeechLoud) {
+  for (const int channels : {2, 6}) {
+    const std::string data =
+        makeMovie({.container = "mov", .channels = channels, .speech = channels == 6, .wave = [](double second) {
+                     return 0.5 * std::sin(second * 2764.6);
+                   }});
+    const std::unique_ptr<MovieDecoder> decoder = open(data);
+    ASSERT_TRUE(decoder);
+    std::vector<int16_t> samples;
+    int loudest = 0;
+    for (MovieTime from; decoder->readSound(samples, from) == Decoded::kOne;)
+      loudest = std::max<int>(loudest, *std::max_element(samples.begin(), samples.end()));
+    EXPECT_NEAR(loudest, channels == 6 ? 11314 : 16000, 300) << channels;
+  }
 }
 
 TEST(MovieDecoder, RefusesWhatIsNoMovieAndReadsNothingElse) {

@@ -92,6 +92,17 @@ TEST_F(FilmCommands, PlayAMovieAmongTheSprites) {
   EXPECT_EQ(call("GetMovieNode"), 0);
 }
 
+TEST_F(FilmCommands, EnlargeMoviesWithoutSteps) {
+  game.make("FINE.MPG", makeMovie({.pictures = 25, .textured = true}));
+  ASSERT_EQ(call("OpenMovie", {"FINE.MPG", 0, 100}), 0);
+  call("SetMovieRect", {0, 0, 256, 192});
+  call("PlayMovie");
+  frames(10);
+  int steps = 0;  // of the same grey
+  for (int x = 1; x < 256; ++x) steps += pixel(x, 100) == pixel(x - 1, 100);
+  EXPECT_LT(steps, 100);
+}
+
 TEST_F(FilmCommands, PlayAMovieInTheWindow) {
   ASSERT_EQ(call("OpenMovie", {"ONE.MPG", 1, 0}), 0);
   EXPECT_EQ(call("SetMovieRect", {100, 100, 200, 200}), 0);
@@ -185,6 +196,10 @@ TEST_F(FilmCommands, BearThatThereIsNoMovie) {
     EXPECT_EQ(answers(), all);
     EXPECT_EQ(call("GetMovieState"), 3);
     frames(2);
+    game.settings.config.playMovies = 0;  // scripts wait for the end of what the player does not want to see
+    EXPECT_EQ(call("OpenMovie", {"ONE.MPG", inWindow, 0}), 1);
+    EXPECT_EQ(call("GetMovieState"), 0);
+    game.settings.config.playMovies = 1;
   }
 }
 

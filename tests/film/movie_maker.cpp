@@ -103,7 +103,7 @@ class Maker {
     codec.pix_fmt = AV_PIX_FMT_YUV420P;
     codec.time_base = {1, recipe_.rate};
     codec.framerate = {recipe_.rate, 1};
-    codec.gop_size = 12;
+    codec.gop_size = recipe_.wholeEvery;
     if (recipe_.reordered && id != AV_CODEC_ID_WMV2) codec.max_b_frames = 2;
     codec.bit_rate = recipe_.bitRate;
     pictures_.end = recipe_.pictures;
@@ -169,8 +169,9 @@ class Maker {
     const bool planar = av_sample_fmt_is_planar(codec.sample_fmt);
     const bool real = av_get_packed_sample_fmt(codec.sample_fmt) == AV_SAMPLE_FMT_FLT;
     for (int i = 0; i < frame->nb_samples; ++i) {
-      const double value = recipe_.wave(static_cast<double>(sound_.next + i) / kSampleRate);
+      const double wave = recipe_.wave(static_cast<double>(sound_.next + i) / kSampleRate);
       for (int channel = 0; channel < recipe_.channels; ++channel) {
+        const double value = recipe_.speech && channel != 2 ? 0 : wave;
         uint8_t* plane = frame->extended_data[planar ? channel : 0];
         const int at = planar ? i : i * recipe_.channels + channel;
         if (real)

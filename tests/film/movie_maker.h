@@ -15,8 +15,10 @@ struct MovieRecipe {
   int rate = 25;                   // pictures a second
   int pictures = 25;
   int channels = 1;          // of the sound; 0: none
+  bool speech = false;       // only the third one, in the middle, is not silent
   double soundSeconds = -1;  // below 0: as long as the pictures
   int bitRate = 1'000'000;
+  int wholeEvery = 12;    // so many pictures after each that needs no other one
   bool reordered = true;  // some pictures need a later one, which is stored before them
   bool textured = false;  // something moves over the grey, so that the encoders have work
   // The grey of a picture, 0 to 255, and the height of the sound's wave at a time, -1 to 1.

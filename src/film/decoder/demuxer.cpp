@@ -100,6 +100,11 @@ MovieTime Demuxer::length() const {
   return format_->duration > 0 ? toMovieTime(format_->duration, {1, AV_TIME_BASE}) : 0;
 }
 
+MovieTime Demuxer::lengthOf(Track track) const {
+  const AVStream* stream = tracks_[track].stream;
+  return stream && stream->duration != AV_NOPTS_VALUE ? spanOf(track, stream->duration) : 0;
+}
+
 MovieTime Demuxer::spanOf(Track track, int64_t duration) const {
   return toMovieTime(duration, tracks_[track].stream->time_base);
 }
@@ -120,12 +125,20 @@ void Demuxer::seek(MovieTime position) {
   interrupted_ = false;
 }
 
-void Demuxer::goTo(MovieTime position) {
+void Demuxer::forgetPackets() {
   for (PacketTrack& track : tracks_) {
     track.waiting.clear();
     track.bytes = 0;
   }
   ended_ = false;
+}
+
+int64_t Demuxer::stampOf(const AVStream& stream, MovieTime position) const {
+  return av_rescale_q_rnd(position + start(), kMovieTimeBase, stream.time_base, AV_ROUND_DOWN);
+}
+
+void Demuxer::goTo(MovieTime position) {
+  forgetPackets();
   // What an interrupted read has left behind.
   bytes_->error = 0;
   bytes_->eof_reached = 0;
@@ -135,15 +148,40 @@ void Demuxer::goTo(MovieTime position) {
     av_seek_frame(format_.get(), -1, static_cast<int64_t>(place.offset), AVSEEK_FLAG_BYTE);
     return;
   }
-  // Streams without an index lead to any picture near the time, but decoding begins at the next whole one.
-  if (timesMayJump()) position -= kMovieSecond;
+  if (timesMayJump()) return goToWholePicture(position);
   const AVStream& stream = *(tracks_[kPictures].stream ? tracks_[kPictures] : tracks_[kSound]).stream;
-  const int64_t stamp =
-      av_rescale_q_rnd(std::max<MovieTime>(position, 0) + start(), kMovieTimeBase, stream.time_base, AV_ROUND_DOWN);
+  const int64_t stamp = stampOf(stream, position);
   if (position > 0 && avformat_seek_file(format_.get(), stream.index, INT64_MIN, stamp, stamp, 0) >= 0) return;
-  if (avformat_seek_file(format_.get(), stream.index, INT64_MIN, stamp, INT64_MAX, 0) < 0)
-    av_seek_frame(format_.get(), -1, 0, AVSEEK_FLAG_BYTE);
+  if (avformat_seek_file(format_.get(), stream.index, INT64_MIN, stamp, INT64_MAX, 0) < 0) goToFirstByte();
 }
+
+// Streams without an index lead to any picture near a time, but decoding begins at the next whole one: that has to lie
+// before the place. The first time may stand in the file again, where another movie was joined to it.
+void Demuxer::goToWholePicture(MovieTime position) {
+  const AVStream* const pictures = tracks_[kPictures].stream;
+  const AVStream& stream = pictures ? *pictures : *tracks_[kSound].stream;
+  for (MovieTime back = kMovieSecond; back < position; back *= 2) {
+    const int64_t stamp = stampOf(stream, position - back);
+    if (avformat_seek_file(format_.get(), stream.index, INT64_MIN, stamp, stamp, 0) < 0) break;
+    if (!pictures || beginsBefore(position)) return;
+    forgetPackets();
+  }
+  goToFirstByte();
+}
+
+// Whether the next whole picture does. What is read on the way there waits.
+bool Demuxer::beginsBefore(MovieTime position) {
+  const std::deque<PacketPointer>& waiting = tracks_[kPictures].waiting;
+  for (size_t seen = 0; fetch(kPictures) == Decoded::kOne;) {
+    for (; seen < waiting.size(); ++seen) {
+      const AVPacket& packet = *waiting[seen];
+      if (packet.flags & AV_PKT_FLAG_KEY) return timeOf(kPictures, packet.pts).value_or(0) <= position;
+    }
+  }
+  return interrupted_;
+}
+
+void Demuxer::goToFirstByte() { av_seek_frame(format_.get(), -1, 0, AVSEEK_FLAG_BYTE); }
 
 // --- Packets.
 

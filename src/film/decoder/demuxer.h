@@ -25,6 +25,7 @@ class Demuxer {
   bool open();
   AVStream* stream(Track track) const { return tracks_[track].stream; }  // null: there is none
   MovieTime length() const;
+  MovieTime lengthOf(Track track) const;  // 0: unknown, or there is none
   bool timesMayJump() const { return (format_->iformat->flags & AVFMT_TS_DISCONT) != 0; }
   // The times are those of decoding: pictures that wait for their turn seem to come later.
   bool timesAreOfDecoding() const { return std::string_view(format_->iformat->name) == "avi"; }
@@ -52,6 +53,11 @@ class Demuxer {
   static int64_t moveTo(void* self, int64_t offset, int whence);
   void chooseStreams();
   void goTo(MovieTime position);
+  void goToWholePicture(MovieTime position);
+  bool beginsBefore(MovieTime position);
+  void goToFirstByte();
+  void forgetPackets();
+  int64_t stampOf(const AVStream& stream, MovieTime position) const;
   Decoded fetch(Track track);
 
   MovieSource source_;

@@ -11,6 +11,8 @@ namespace vn {
 namespace {
 
 constexpr int kMostChannels = 2;
+// Unless there is sound for longer: then one picture may stand as long as that.
+constexpr MovieTime kLongestStill = 600 * kMovieSecond;
 
 class FileDecoder : public MovieDecoder {
  public:
@@ -24,8 +26,9 @@ class FileDecoder : public MovieDecoder {
     if (sound) facts_.channels = static_cast<uint16_t>(std::min(sound_.codec().ch_layout.nb_channels, kMostChannels));
     facts_.length = demuxer_.length();
     const bool jumps = demuxer_.timesMayJump();
-    pictureTimes_.emplace(facts_.length, jumps);
-    soundTimes_.emplace(facts_.length, jumps);
+    longestStill_ = std::max(kLongestStill, demuxer_.lengthOf(kSound));
+    pictureTimes_.emplace(facts_.length, jumps, longestStill_);
+    soundTimes_.emplace(facts_.length, jumps, longestStill_);
     if (facts_.channels > 0) soundWriter_.emplace(facts_.channels);
     return facts_.picture != Size{} || facts_.channels > 0;
   }
@@ -72,7 +75,7 @@ class FileDecoder : public MovieDecoder {
  private:
   MovieTime timeOf(const AVFrame& frame) const {
     const MovieTime own = counts() ? 0 : demuxer_.spanOf(kPictures, frame.pkt_duration);
-    return own > 0 && own <= TrackTimes::kLongestStill ? own : demuxer_.pictureTime();
+    return own > 0 && own <= longestStill_ ? own : demuxer_.pictureTime();
   }
   // Pictures without stamps are counted.
   bool counts() const { return demuxer_.firstPicture().has_value(); }
@@ -90,6 +93,7 @@ class FileDecoder : public MovieDecoder {
   Demuxer demuxer_;
   MovieFacts facts_;
   MovieTime begin_ = 0;
+  MovieTime longestStill_ = kLongestStill;
 
   TrackDecoder pictures_{demuxer_, kPictures};
   FramePointer frame_{av_frame_alloc()};

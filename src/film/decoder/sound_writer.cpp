@@ -21,6 +21,12 @@ bool SoundWriter::prepare(const AVFrame& frame) {
   swr_alloc_set_opts2(&resampler, &target, AV_SAMPLE_FMT_S16, kMovieSampleRate, &layout_,
                       static_cast<AVSampleFormat>(format_), rate_, 0, nullptr);
   resampler_.reset(resampler);
+  // Speech comes from one speaker of many: it keeps its loudness, and what gets too loud with the others is cut off.
+  // Left alone, the library would make everything quieter until nothing can be.
+  if (resampler && layout_.nb_channels > channels_) {
+    av_opt_set_double(resampler, "rematrix_maxval", layout_.nb_channels, 0);
+    av_opt_set_sample_fmt(resampler, "internal_sample_fmt", AV_SAMPLE_FMT_FLTP, 0);
+  }
   if (resampler && swr_init(resampler) == 0) return true;
   resampler_.reset();
   return false;

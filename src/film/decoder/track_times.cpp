@@ -13,7 +13,7 @@ constexpr MovieTime kLongestStepBack = kMovieSecond / 5, kLongestGap = 10 * kMov
 bool TrackTimes::plausible(MovieTime time) const {
   const MovieTime gap = time - next_;
   if (gap < -kLongestStepBack) return first_ && time > -kLongestGap;
-  return gap < kLongestGap || (!jumps_ && gap < kLongestStill && time <= length_);
+  return gap < kLongestGap || (!jumps_ && gap < longestStill_ && time <= length_);
 }
 
 MovieTime TrackTimes::place(std::optional<MovieTime> stamp, MovieTime duration, bool rough) {

@@ -10,14 +10,15 @@ namespace vn {
 
 class TrackTimes {
  public:
-  static constexpr MovieTime kLongestStill = 60 * kMovieSecond;  // one picture
-
-  // `length` of the movie, 0 when unknown. `jumps`: the container's times often do.
-  TrackTimes(MovieTime length, bool jumps) : length_(length), jumps_(jumps) {}
+  // `length` of the movie, 0 when unknown. `jumps`: the container's times often do. `longestStill`: so long may one
+  // picture stand.
+  TrackTimes(MovieTime length, bool jumps, MovieTime longestStill)
+      : length_(length), jumps_(jumps), longestStill_(longestStill) {}
 
   // After a seek the first piece may come from before the place.
   void restart(MovieTime at) {
     next_ = at;
+    shift_ = 0;
     first_ = true;
   }
   // When the next piece begins. A rough stamp only tells of gaps.
@@ -28,6 +29,7 @@ class TrackTimes {
 
   const MovieTime length_;
   const bool jumps_;
+  const MovieTime longestStill_;
   MovieTime next_ = 0, shift_ = 0;
   bool first_ = true;
 };

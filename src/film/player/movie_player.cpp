@@ -88,7 +88,7 @@ int MoviePlayer::StepFrames(int32_t count) {
   if (state_ != MovieState::kPaused) Pause();
   if (!ready_ && !enter(GetPosition())) return 4;
   const ScopedHold hold(lock_);
-  steps_ += count;
+  steps_ = count > INT32_MAX - steps_ ? INT32_MAX : steps_ + count;
   return 0;
 }
 

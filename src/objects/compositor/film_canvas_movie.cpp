@@ -81,8 +81,11 @@ EngineBitmap* FilmCanvasMovie::picture() {
     if (stretched_->Create(display_.width, display_.height, 32, kPlainSurface) != 0) return nullptr;
     isStretched_ = false;
   }
-  if (!std::exchange(isStretched_, true))
-    ImageStretchBlt(*stretched_, picture, BlendMethod::kCopy, 0, 255, false, &display_, 0, 0, nullptr);
+  if (!std::exchange(isStretched_, true)) {
+    const bool smaller = display_.width < Width() || display_.height < Height();
+    const uint32_t mode = smaller ? kSampleLinearFilter : kSampleBilinear;
+    ImageStretchBlt(*stretched_, picture, BlendMethod::kCopy, mode, 255, false, &display_, 0, 0, nullptr);
+  }
   return stretched_.get();
 }
 
