@@ -5,6 +5,7 @@
 
 #include "gamekit/mentions.h"
 #include "platform/temporary_folder.h"
+#include "scenario/nvs/scene_operation_names.h"
 
 namespace vn::gamekit {
 namespace {
@@ -78,6 +79,37 @@ TEST(SceneSources, NumbersBecomeTexts) {
   EXPECT_EQ(made("[BgZoom 1.5, 640, 360, 500, -2]"), made("[BgZoom \"1.5\", 640, 360, 500, \"-2\"]"));
   EXPECT_EQ(made("[BgZoom NEAR]"), made("[BgZoom \"1.5\"]"));
   EXPECT_NE(made("[BgZoom 0]"), made("[BgZoom \"0\"]")) << "is as usual";
+}
+
+// How often each page's text goes on in a new line, and how often the player turns a page.
+TEST(SceneSources, PagesAreCounted) {
+  const auto counted = [](const std::string& source) {
+    ScriptProject project;
+    const std::string file(asText(makeScene(project, "A", source).data));
+    std::string counts;
+    for (const char* name : {"WindowStep", "EndPage"}) {
+      uint32_t number = 0;
+      while (kSceneOperationNames[number] != name) ++number;
+      const std::string command = std::string("[ ") + static_cast<char>(number) + std::string(3, '\0');
+      size_t count = 0;
+      for (size_t at = 0; (at = file.find(command, at)) != file.npos; ++at) ++count;
+      counts += std::to_string(count);
+    }
+    return counts;
+  };
+  const std::pair<const char*, const char*> cases[] = {
+      {"一\n二\n\n三", "12"},
+      {"一[EndPage]二\n\n三", "03"},
+      {"一[EndPage]二\n[Return]", "02"},
+      {"一\n[EndPage]\n\n二", "02"},
+      {"一\n[LogText]\n\n二", "01"},
+      {"一\n[Choice 0, \"二\"]\n[WaitChoice]\n\n三", "01"},
+      {"一\n[Call \"x\"]\n三\n[Return]\n*x\n二[Return]", "22"},    // between two lines, also of text
+      {"一\n[Call \"x\"]\n三\n[Return]\n*x\n二\n[Return]", "12"},  // whose page ends there
+      {"一\n[Call \"x\"]\n三\n[Return]\n*x\n[Return]", "11"},
+      {"一[Call \"x\"]三\n[Return]\n*x\n二[Return]", "02"},  // in the middle of a line
+  };
+  for (const auto& [source, counts] : cases) EXPECT_EQ(counted(source), counts) << source;
 }
 
 // What is named and not there is told, when it can be known.
