@@ -4,6 +4,7 @@
 
 #include "gamekit/gamekit.h"
 #include "gamekit/new_game_scripts.h"
+#include "gamekit/saved_variables.h"
 #include "gamekit/scene.h"
 #include "gamekit/window_pictures.h"
 #include "platform/encoding.h"
@@ -34,6 +35,9 @@ void writeGame(const std::string& folder, const NewGame& game) {
     project.add(name, name + ".script", source);
     writeFile(folder + "/source/" + name + ".script", asBytes(source));
   }
+  std::vector<std::string> notes;
+  if (const std::string saved = project.orderSavedVariables("", notes); !saved.empty())
+    writeFile(folder + "/source/" + kSavedVariablesFile, asBytes(saved));
   for (const auto& [name, data] : project.build()) writeFile(folder + "/SCRIPT/" + name, data);
   std::map<std::string, SceneFile> scenes;
   for (const auto& [name, source] : game.scenes) {

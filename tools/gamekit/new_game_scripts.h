@@ -21,7 +21,7 @@ while again {
 end
 
 // Runs a scene to its end, and then what the player has loaded meanwhile. Saves keep the variables that are declared
-// with "save". New ones must stand behind the old ones, or old saves mean something else.
+// with "save".
 function play(scene) {
   local failed = NvsRunScript(0, scene)
   while failed == 0 and (retNvsExp == 2 or retNvsExp == 3) {

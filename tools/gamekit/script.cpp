@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "gamekit/mentions.h"
+#include "gamekit/saved_variables.h"
 #include "gamekit/script_code.h"
 
 namespace vn::gamekit {
@@ -60,9 +61,19 @@ Bytes variableFile(const SharedNames& shared) {
   ByteWriter data, entries;
   std::vector<std::pair<uint32_t, uint32_t>> addresses;
   std::vector<std::pair<uint32_t, std::string>> texts;
+  std::map<std::string, uint32_t> offsets;
   for (const VariableSource& variable : shared.variables) {
-    const auto offset = static_cast<uint32_t>(data.position());
-    const uint32_t size = variable.textSize ? variable.textSize : variable.words * 4;
+    const uint32_t unit = variable.textSize ? 1 : 4;
+    const uint32_t size = std::max(variable.textSize ? variable.textSize : variable.words, variable.room) * unit;
+    const bool isPart = !variable.partOf.empty();
+    const uint32_t offset =
+        isPart ? offsets[variable.partOf] + variable.from * unit : static_cast<uint32_t>(data.position());
+    entries.u8(variable.textSize ? 1 : 0);
+    entries.u8(variable.scope);
+    entries.u32(offset);
+    entries.u32(size);
+    if (isPart) continue;
+    offsets[variable.name] = offset;
     if (size == 0 || size > 0x1000000) variable.place.fail("'" + variable.name + "' has no sensible size");
     Bytes value(size);
     if (variable.textSize) {
@@ -83,10 +94,6 @@ Bytes variableFile(const SharedNames& shared) {
       else
         variable.place.fail("a first value is a number or a text");
     }
-    entries.u8(variable.textSize ? 1 : 0);
-    entries.u8(variable.scope);
-    entries.u32(offset);
-    entries.u32(size);
   }
   for (const auto& [at, text] : texts) {
     addresses.emplace_back(at, static_cast<uint32_t>(data.position()));
@@ -135,6 +142,10 @@ ScriptProject::~ScriptProject() = default;
 
 void ScriptProject::add(const std::string& name, const std::string& fileName, const std::string& text) {
   parts_->sources.emplace_back(toUpper(name), parseScript({fileName, 1}, text, parts_->shared, parts_->readInclude));
+}
+
+std::string ScriptProject::orderSavedVariables(const std::string& text, std::vector<std::string>& notes) {
+  return gamekit::orderSavedVariables(parts_->shared, text, notes);
 }
 
 std::map<std::string, Bytes> ScriptProject::build() {

@@ -40,6 +40,8 @@ class ScriptProject {
   // A source of the script NAME ("MAIN" is started first, "FUNC_LIB" is the function library). All sources are added
   // before anything is built.
   void add(const std::string& name, const std::string& fileName, const std::string& text);
+  // Before that, as in saved_variables.h: the places of variables in saves.
+  std::string orderSavedVariables(const std::string& text, std::vector<std::string>& notes);
   // The files for the game's SCRIPT folder, by name.
   std::map<std::string, Bytes> build();
 

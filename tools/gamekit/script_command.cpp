@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "gamekit/gamekit.h"
 #include "gamekit/mentions.h"
+#include "gamekit/saved_variables.h"
 
 namespace vn::gamekit {
 
@@ -21,6 +22,15 @@ class Sources {
     scenes_ = named(".SCENE");
     if (scripts_.empty()) throw std::runtime_error("there is no file NAME.script in " + folder);
     for (const auto& [name, file] : scripts_) project.add(name, file, read(file));
+    if (std::filesystem::exists(folder + "/" + kSavedVariablesFile)) savedBefore_ = read(kSavedVariablesFile);
+    std::erase(savedBefore_, '\r');
+    saved_ = project.orderSavedVariables(savedBefore_, notes_);
+  }
+
+  // The places in saves that new variables have got are theirs for good.
+  void keepSavedVariables() const {
+    for (const std::string& note : notes_) std::fprintf(stderr, "gamekit script: %s\n", note.c_str());
+    if (saved_ != savedBefore_) writeFile(folder_ + "/" + kSavedVariablesFile, asBytes(saved_));
   }
 
   std::map<std::string, std::string> scenes() const {
@@ -68,6 +78,8 @@ class Sources {
 
   const std::string folder_;
   Files scripts_, scenes_;
+  std::string savedBefore_, saved_;
+  std::vector<std::string> notes_;
 };
 
 }  // namespace
@@ -75,7 +87,9 @@ class Sources {
 int script(Arguments arguments) {
   const std::vector<std::string>& folders = arguments.files(2);
   Sources sources(folders[0]);
-  for (const auto& [name, data] : sources.project.build()) writeFile(folders[1] + "/" + name, data);
+  const std::map<std::string, Bytes> files = sources.project.build();
+  sources.keepSavedVariables();
+  for (const auto& [name, data] : files) writeFile(folders[1] + "/" + name, data);
   sources.tellMissing("script", folders[1]);
   return 0;
 }

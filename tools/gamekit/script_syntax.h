@@ -65,6 +65,11 @@ struct VariableSource {
   uint32_t words = 1;
   bool isArray = false;
   std::vector<Expression> values;
+  // What saved_variables.cpp says of its place: words or bytes that it has besides; or it is a part of another
+  // variable, and lies there from a word or byte on.
+  uint32_t room = 0;
+  std::string partOf;
+  uint32_t from = 0;
 };
 
 struct SpeakerSource {
