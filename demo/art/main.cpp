@@ -1,4 +1,4 @@
-// Makes the sample game's pictures and sounds: demo_art FOLDER [--png] [NAME...]
+// Makes the sample game's pictures and sounds, and the settings with which its players begin: demo_art FOLDER [--png] [NAME...]
 #include <png.h>
 
 #include <algorithm>
@@ -16,6 +16,7 @@
 #include "compose/music.h"
 #include "compose/voices.h"
 #include "film.h"
+#include "framework/settings_files.h"
 #include "gamekit/gamekit.h"
 #include "gamekit/ogg.h"
 #include "paint/pictures.h"
@@ -49,6 +50,9 @@ constexpr PictureItem kPictures[] = {
     {"CG/TEXTS", tagText},
     {"CG/SOUND", tagSound},
     {"CG/CHECK", checkBox},
+    {"CG/RULER", ruler},
+    {"CG/KNOB", rulerKnob},
+    {"CG/DUSK", dusk},
     {"CG/CARD", card},
     {"CG/CARD_EMPTY", emptyCard},
     {"CG/SHEET", sheet},
@@ -62,7 +66,7 @@ constexpr PictureItem kPictures[] = {
     {"CG/DAWN_SEA", coastAtDawn},
     {"CG/DAWN_FAR", hillsAtDawn},
     {"CG/DAWN_NEAR", landAtDawn},
-    {"CG/DAWN_TRAIN", nearTrainAtDawn, {0, 260}},
+    {"CG/DAWN_TRAIN", nearTrainAtDawn, {170, 260}},
     {"CG/SEAT_PANE", carriagePane, {176, 70}},
     {"CG/SEAT_SHORE", carriageShore},
     {"CG/SEAT_POLES", carriagePoles},
@@ -188,6 +192,10 @@ std::vector<Work> allWork(const std::string& folder, bool png) {
   }
   for (const EffectItem& item : kEffects)
     work.push_back({item.name, [=] { save(folder + "/SE/" + item.name + ".OGG", item.make()); }});
+  work.push_back({"SETTINGS", [=] {
+                    const AppConfig config{.textAsSaveComment = 1};  // saves tell the page on which they were made
+                    gamekit::writeFile(folder + "/SAVEDATA/APP_CFG.DAT", writeConfigFile(config));
+                  }});
   for (const VoiceItem& item : voices()) {
     work.push_back(
         {item.name, [=] { save(folder + "/VOICE/" + item.name + ".OGG", speak(*item.speaker, item.sounds)); }});

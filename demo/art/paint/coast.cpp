@@ -17,6 +17,7 @@ struct Look {
   std::vector<Stop> sky, hills, sea;  // hills: from the farthest to the nearest
   Color wall, trees, air, glitter, light;
   double lit = 1, sun = 0;
+  bool leaves = false;  // the train has been at the end of the line
 };
 
 // A headland. On a strip that joins itself it ends, too.
@@ -119,6 +120,7 @@ void paintPole(Canvas& canvas, double x, const Look& look) {
                 0.7);
 }
 
+// On the land's side of the wall, which hides their feet.
 constexpr Vec kPines[] = {{820, 468}, {905, 466}, {985, 470}, {1090, 468}, {1190, 470}, {1262, 468}};
 void paintPines(Canvas& canvas, double right, const Look& look, uint32_t seed = 90) {
   for (uint32_t i = 0; i < std::size(kPines); ++i)
@@ -152,21 +154,35 @@ void paintTrainLight(Canvas& canvas, const Look& look) {
               across({336, 0}, {-40, 0}, {{0, rgb(0xFFE9B8, 0.55)}, {1, rgb(0xFFE9B8, 0)}}), look.lit);
 }
 
+// The train and its light: as it comes, or turned in its place.
+constexpr int kTrainEnds = 330 + 700;
+Canvas heading(const Look& look, const Canvas& canvas) {
+  if (!look.leaves) return canvas;
+  Canvas turned(canvas.width, canvas.height);
+  for (int y = 0; y < canvas.height; ++y) {
+    const auto row = canvas.pixels.begin() + int64_t{y} * canvas.width;
+    std::reverse_copy(row, row + kTrainEnds, turned.pixels.begin() + int64_t{y} * canvas.width);
+  }
+  return turned;
+}
+
 constexpr Mirror kMirror{.base = kShore - 2, .stretch = 0.9, .strength = 0.75, .reach = 190, .sway = 0.16};
 
 Canvas paintCoast(const Look& look) {
-  Canvas canvas = paintSky(look), things(kWidth, kHeight);
+  Canvas canvas = paintSky(look), things(kWidth, kHeight), train(kWidth, kHeight), light(kWidth, kHeight);
   paintHills(things, look);
+  paintPines(things, 0, look);
   paintLine(things, look);
   for (int i = 0; i < 6; ++i) paintPole(things, 92 + i * kPoles, look);
-  paintTrain(things, look);
-  paintPines(things, 0, look);
+  paintTrain(train, look);
+  things.draw(heading(look, train));
   mirror(canvas, things, kMirror);
   paintGlitter(canvas, look);
   canvas.draw(things);
   if (look.lit > 0) {
     glow(canvas, {515, 415}, 330, 150, rgb(0xFFAA4A), 0.5 * look.lit);
-    paintTrainLight(canvas, look);
+    paintTrainLight(light, look);
+    canvas.draw(heading(look, light));
   }
   return canvas;
 }
@@ -200,10 +216,10 @@ Canvas paintFarLand(const Look& look) {  // between open sea
 
 Canvas paintNearLand(const Look& look) {
   Canvas things(kStrip + 2 * kAround, kHeight), wide(kStrip + 2 * kAround, kHeight);
-  paintLine(things, look);
-  for (int i = -1; i <= kStrip / kPoles + 1; ++i) paintPole(things, kAround + i * kPoles, look);
   paintPines(things, kAround, look);
   paintPines(things, kAround + 1100, look, 190);
+  paintLine(things, look);
+  for (int i = -1; i <= kStrip / kPoles + 1; ++i) paintPole(things, kAround + i * kPoles, look);
   mirror(wide, things, kMirror);
   wide.draw(things);
   return joined(wide, kNearTop, kHeight - kNearTop);
@@ -221,7 +237,8 @@ Canvas paintNearTrain(const Look& look) {
   mirror(canvas, train, kMirror);
   canvas.draw(train);
   paintTrainLight(canvas, look);
-  return canvas.cutOut(0, kTrainTop, 860, kHeight - kTrainTop);
+  constexpr int kReach = 860;  // with its light
+  return heading(look, canvas).cutOut(look.leaves ? kTrainEnds - kReach : 0, kTrainTop, kReach, kHeight - kTrainTop);
 }
 
 Canvas paintEmptyCoast(const Look& look) {
@@ -248,7 +265,8 @@ const Look kDawnLook{.sky = {{0, rgb(0x7EA6C4)}, {0.45, rgb(0xC7C6CC)}, {0.8, rg
                      .glitter = rgb(0xFFF0DC),
                      .light = rgb(0xFFC878),
                      .lit = 0.25,
-                     .sun = 1};
+                     .sun = 1,
+                     .leaves = true};
 
 void paintStars(Canvas& canvas, double horizon) {
   // The milky way: a bank of light with dark lanes.

@@ -45,12 +45,14 @@ Canvas tagGoOn();
 Canvas tagPictures();
 Canvas tagSettings();
 Canvas tagEnd();
-// Of the other screens: back, write, texts, sound, and what is on or off.
+// Of the other screens: back, write, texts, sound, what is on or off, and what has a measure.
 Canvas tagBack();
 Canvas tagWrite();
 Canvas tagText();
 Canvas tagSound();
 Canvas checkBox();
+Canvas ruler();
+Canvas rulerKnob();
 
 // The line along the coast, and the sea at night (coast.cpp).
 Canvas trainInRain();
@@ -91,6 +93,7 @@ Canvas waitingRoomWithAll();  // the tenth umbrella is back
 
 Canvas endReturned();
 Canvas endLent();
+Canvas dusk();  // behind the staff roll
 
 // What stands around the text, and how one picture gives way to the next (windows.cpp).
 Canvas messageWindow();

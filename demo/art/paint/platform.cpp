@@ -88,6 +88,23 @@ void paintBench(Canvas& canvas, const Look& look) {
       {.shadow = 8});
 }
 
+// The one for the lamp, on the post beside the bench; its wire runs up the post and along the beam.
+void paintSwitch(Canvas& canvas, const Look& look) {
+  const double x = look.posts[1] + 13, y = 322, beam = 101;
+  const Color wire = mix(look.roof, kNight, 0.55), china = mix(look.air, rgb(0xF4EAD4), 0.78);
+  canvas.fill(stroke({{x, y - 20, 2.6}, {x, beam + 6, 2.6}, {x - 6, beam, 2.6}, {look.lampAt.x, beam, 2.6}}), wire);
+  for (const double clip : {180.0, 250.0}) canvas.fill(box(x - 5, clip, 10, 4, 1), china, 0.8);
+  lay(canvas, box(x - 18, y - 34, 36, 70, 3),
+      downwards(y - 34, y + 36, {{0, mix(look.wood, rgb(0xC08A58), 0.55)}, {1, mix(look.wood, rgb(0x8A5E3C), 0.5)}}),
+      {.shadow = 6, .shadowStrength = 0.5, .rough = 0.3, .fibre = 0.14, .rim = 0.3});
+  for (const Vec screw : {Vec{-13, -28}, Vec{13, -28}, Vec{-13, 30}, Vec{13, 30}})
+    canvas.fill(ellipse(x + screw.x, y + screw.y, 1.7), kNight, 0.5);
+  lay(canvas, ellipse(x, y + 8, 13, 15), china, {.shadow = 3, .rough = 0, .rim = 0.5});
+  const Color lever = mix(look.wood, rgb(0xD8A860), 0.8);
+  lay(canvas, stroke({{x, y + 10, 7}, {x, y - 10, 5}, {x, y - 20, 5}}), lever, {.shadow = 3, .rough = 0, .rim = 0.5});
+  lay(canvas, ellipse(x, y - 22, 6.5), mix(look.air, rgb(0xB8302A), 0.88), {.shadow = 2, .rough = 0, .rim = 0.6});
+}
+
 void paintRoof(Canvas& canvas, const Look& look) {
   const Color dark = mix(look.roof, kNight, 0.35);
   for (const double x : look.posts) {
@@ -114,6 +131,7 @@ void paintRoof(Canvas& canvas, const Look& look) {
   }
   lay(canvas, box(-10, 74, 1300, 30), downwards(74, 104, {{0, mix(look.roof, look.wood, 0.6)}, {1, look.roof}}),
       {.shadow = 12, .shadowAt = {0, 7}, .rim = 0.16});
+  paintSwitch(canvas, look);
 }
 
 void paintLamp(Canvas& canvas, const Look& look) {

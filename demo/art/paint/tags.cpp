@@ -93,4 +93,39 @@ Canvas checkBox() {
   return canvas;
 }
 
+// A line of ink with marks, along which a tag of wood goes. Three looks each, below each other: as it is, pointed at,
+// pressed.
+constexpr int kRulerWidth = 470, kRulerCell = 56, kKnobWidth = 40;
+
+Canvas ruler() {
+  Canvas canvas(kRulerWidth, 3 * kRulerCell);
+  for (int cell = 0; cell < 3; ++cell) {
+    const double middle = cell * kRulerCell + kRulerCell / 2.0, left = kKnobWidth / 2.0;
+    const double length = kRulerWidth - kKnobWidth;
+    const Color ink = cell ? rgb(0x9A5A30) : rgb(0x7A5236);
+    for (int mark = 0; mark <= 10; ++mark) {
+      const double x = left + length * mark / 10, high = mark % 5 == 0 ? 13 : 8;
+      canvas.fill(stroke({{x, middle - high, 1.4}, {x, middle + high, 1.8}}), ink, 0.6);
+    }
+    canvas.fill(box(left - 3, middle - 2.5, length + 6, 5, 2.5).rough(0.4, 4), ink);
+  }
+  return canvas;
+}
+
+Canvas rulerKnob() {
+  Canvas canvas(kKnobWidth, 3 * kRulerCell);
+  for (int cell = 0; cell < 3; ++cell) {
+    const double x = kKnobWidth / 2.0, y = cell * kRulerCell + kRulerCell / 2.0;
+    if (cell) canvas.fill(Mask(box(x - 12, y - 20, 24, 40, 5)).blurred(4), rgb(0xFF9A40), 0.7);
+    Group tag(canvas, {0, 0}, cell == 2 ? 3 : 0, 1, {x, y});
+    tag.lay(box(-11, -20, 22, 40, 3),
+            across({-11, -20}, {11, 20},
+                   {{0, cell ? rgb(0xFFE2AC) : rgb(0xD8B680)}, {1, cell ? rgb(0xDDA965) : rgb(0x9A7446)}}),
+            {.shadow = 4, .shadowStrength = 0.5, .shadowAt = {1, 3}, .rough = 0.4, .fibre = 0.16, .rim = 0.35});
+    tag.draw(ellipse(0, -12, 2.8), rgb(0x3A2418));
+    tag.draw(stroke({{0, -3, 1.6}, {0, 13, 1.6}}), rgb(0x3A2418), 0.7);
+  }
+  return canvas;
+}
+
 }  // namespace vn::demo

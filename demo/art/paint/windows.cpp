@@ -23,15 +23,14 @@ Canvas rule(At at) {
 
 }  // namespace
 
-// The upper edge is straight: there the name plate joins it.
+// The upper edge is straight: there the name plate joins it. Its line of gold stays above the ruby of the first line.
 Canvas messageWindow() {
-  constexpr double kTop = 4;
   Canvas canvas(870, 130);
-  const Mask sheet = Mask(box(8, kTop - 2, 854, 118, 6).rough(1.1, 5)).within(Mask(box(0, kTop, 870, 126)));
-  canvas.fill(sheet.blurred(4).moved(0, 2).without(sheet).within(Mask(box(0, kTop, 870, 126))), kNight, 0.5);
+  const Mask whole(box(0, 0, 870, 130)), sheet = Mask(box(8, -8, 854, 128, 6).rough(1.1, 5)).within(whole);
+  canvas.fill(sheet.blurred(4).moved(0, 2).without(sheet).within(whole), kNight, 0.5);
   canvas.fill(sheet, fibres(downwards(0, 130, {{0, rgb(0x1B2740, 0.88)}, {1, rgb(0x0E1528, 0.93)}}), 0.1, 7));
   canvas.fill(
-      box(20, 9, 830, 1.4),
+      box(20, 1, 830, 1.4),
       across({20, 0}, {850, 0},
              {{0, rgb(0xE8C890, 0)}, {0.2, rgb(0xE8C890, 0.75)}, {0.8, rgb(0xE8C890, 0.75)}, {1, rgb(0xE8C890, 0)}}));
   return canvas;
@@ -39,7 +38,7 @@ Canvas messageWindow() {
 
 // A tab of the same sheet.
 Canvas namePlate() {
-  Canvas canvas(264, 52);
+  Canvas canvas(264, 48);
   const Mask tab = Mask(box(8, 9, 194, 60, 7).rough(0.8, 6));
   canvas.fill(tab, fibres(downwards(9, 52, {{0, rgb(0x2C3A5A, 0.9)}, {1, rgb(0x1B2740, 0.88)}}), 0.1, 8));
   canvas.fill(box(18, 13, 174, 1.4),
@@ -67,6 +66,17 @@ Canvas choices() {
     for (const double y : {10.0, 51.0})
       canvas.fill(box(left + 12, y, right - left, 1.2), thin(rgb(0xE8C890), cell == 0 ? 0.3 : 0.8));
   }
+  return canvas;
+}
+
+// It thins out towards the picture, so that nobody sees where it begins.
+Canvas dusk() {
+  constexpr int kWide = 640, kSoft = 220;
+  Canvas canvas(kWide, kHeight);
+  canvas.fillAll([](Vec at) {
+    const double part = std::min(at.x / kSoft, 1.0);
+    return rgb(0x0E1528, 0.54 * part * part * (3 - 2 * part));
+  });
   return canvas;
 }
 
