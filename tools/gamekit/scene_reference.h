@@ -31,7 +31,8 @@ Most scenes live on these:
   [SpCfade 0, "CG/HARU.YMG", 1, 300]      person 0 (to 4) in the middle, 1 to the left, 2 to the right; "" goes
   [PlayBgm 3, 1000, 1]                    BGM/BGM03.OGG, faded in, over and over; 0 ends the music
   [PlaySound "SE/BELL.OGG", 0]            on channel 0 to 3; StopSound 0
-  [FadeWindow 0, 250]                     the picture alone; the next page brings the window back
+  [FadeWindow 0, 250]                     the picture alone; the next page brings the window back at once,
+                                          [FadeWindow 1, 250] softly and without words before it
   [Wait 500] [WaitFixed 500]              a click ends the first
   [Weather 0, 3, 200, 1, _, 1, 1]         rain; [StopEffectSlot 0] lets it pass. 0 paper, 1 lights and 2
                                           snow need pictures: gamekit help effects
