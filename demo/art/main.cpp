@@ -1,4 +1,5 @@
-// Makes the sample game's pictures and sounds, and the settings with which its players begin: demo_art FOLDER [--png] [NAME...]
+// Makes the sample game's pictures and sounds, and the settings with which its players begin:
+//   demo_art FOLDER [--png] [NAME...]
 #include <png.h>
 
 #include <algorithm>

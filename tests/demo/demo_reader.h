@@ -16,8 +16,11 @@ class DemoReader {
  public:
   int32_t answer = 0;              // to the question in the middle of the story
   std::vector<std::string> looks;  // parts of pages, in UTF-8
+  std::vector<int> umbrellas{2};   // whose stories he asks for
   uint32_t longest = 900'000;      // milliseconds; then the program is told to end
   std::function<void()> onFrame;
+  // At each page that waits, in UTF-8. True: the player does something else than to turn it.
+  std::function<bool(DemoPlayer& player, const std::string& page)> onPage;
   std::string name = "ミナト";  // for the book
   bool nativeCode = false;      // scripts run as machine code
 
@@ -58,18 +61,19 @@ class DemoReader {
     pointed_ = false;
     NvsTextWindow& page = scene->windows.message();
     if (!page.IsVisible() || page.revealing()) return;
+    const std::string text = toUtf8(page.pageText());
     for (const std::string& look : looks)
-      if (page.pageText().find(fromUtf8(look)) != std::string::npos) seen.try_emplace(look, player_.picture());
-    player_.click();
+      if (text.find(look) != std::string::npos) seen.try_emplace(look, player_.picture());
+    if (!text.empty() && (!onPage || !onPage(player_, text))) player_.click();
   }
 
-  // The second umbrella's, and then he goes on.
+  // And then he goes on.
   void askForStory() {
     constexpr int kFadedIn = 6;
     if (++calm_ < kFadedIn) return;
     if (calm_ > kFadedIn) return player_.click();
-    const bool heard = std::exchange(heard_, true);
-    player_.pointAt(*player_.control(heard ? DemoPlayer::kSeventh : DemoPlayer::kUmbrellas + 2));
+    const bool heard = heard_ == umbrellas.size();
+    player_.pointAt(*player_.control(heard ? DemoPlayer::kSeventh : DemoPlayer::kUmbrellas + umbrellas[heard_++]));
   }
 
   void sign(const UiObject& write) {
@@ -91,7 +95,8 @@ class DemoReader {
 
   DemoPlayer player_;
   int calm_ = 0;
-  bool pointed_ = false, begun_ = false, heard_ = false;
+  size_t heard_ = 0;
+  bool pointed_ = false, begun_ = false;
 };
 
 }  // namespace vn

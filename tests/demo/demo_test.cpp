@@ -84,6 +84,7 @@ TEST(Demo, ReturnsToTheTitleFromItsOwnScreens) {
   std::filesystem::copy(DEMO_GAME, folder.path() + "/game");
   DemoPlayer player;
   std::vector<std::string> pages;
+  std::vector<size_t> pictures;  // at the title
   int calm = 0;
   bool looked = false, photographed = false;
   player.play(folder.path(), 120'000, [&] {
@@ -93,6 +94,7 @@ TEST(Demo, ReturnsToTheTitleFromItsOwnScreens) {
     const UiObject* photographs = pages.empty() || looked ? nullptr : player.control(DemoPlayer::kPictures);
     const UiObject* wanted = photographs ? photographs : title ? title : bar;
     if (++calm < 10) return true;
+    if (title && calm == 10) pictures.push_back(player.app->game->screen.images.size());
     if (player.control(DemoPlayer::kBack) && !card) {
       photographed = player.control(DemoPlayer::kFirstPicture);
       looked = true;
@@ -112,6 +114,7 @@ TEST(Demo, ReturnsToTheTitleFromItsOwnScreens) {
   });
   ASSERT_EQ(pages.size(), 2u);
   EXPECT_EQ(pages[0], pages[1]);
+  EXPECT_EQ(pictures.front(), pictures.back());
   EXPECT_TRUE(photographed);
 }
 

@@ -71,7 +71,7 @@ Canvas choices() {
 
 // It thins out towards the picture, so that nobody sees where it begins.
 Canvas dusk() {
-  constexpr int kWide = 640, kSoft = 220;
+  constexpr int kWide = 860, kSoft = 480;
   Canvas canvas(kWide, kHeight);
   canvas.fillAll([](Vec at) {
     const double part = std::min(at.x / kSoft, 1.0);
