@@ -9,6 +9,7 @@ SetNvsVariableLink(0, &answer)
 SetNvsVariableLink(1, &saveScreen)
 SetNvsVariableLink(2, &loaded)
 SetSoundChannelCount(12)
+SetSoundChannelKind(6, 4)  // voices, with a volume of their own
 SetAppSetting(8, 1)   // the player may save,
 SetAppSetting(9, 1)   // load,
 SetAppSetting(10, 1)  // and begin again
