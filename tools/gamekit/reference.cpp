@@ -133,13 +133,12 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
   const std::optional<uint32_t> number = constantNumber(*value, names);
   if (!number) return argument;
   const bool fraction = hasFraction(*value);
-  if (word.kind == CommandWord::kWhole) {
+  if (word.kind == CommandWord::kWhole || word.kind == CommandWord::kAddress) {
     if (fraction) fail("a whole number");
     return argument;
   }
   // What stands for "none" everywhere.
   if (*number == 0 || (!ofScene && (*number == 65535 || *number == 0xFFFFFFFF))) return argument;
-  if (word.kind == CommandWord::kAddress) fail("the address of a variable, &name");
   if (word.kind == CommandWord::kText) fail("a text in quotes");
   const std::string digits =
       fraction ? (value->real < 0 ? "-" : "") + value->text : std::to_string(static_cast<int32_t>(*number));

@@ -331,7 +331,7 @@ void CodeMaker::computeName(const Expression& name, Operand target) {
     return emit(local->isArray ? kSlotAddress : kGetSlot, {number(stackSlot(*local)), target});
   }
   const int variable = names_.variableIndex(name.text), engine = findEngineVariable(name.text);
-  if (variable < 0 && engine < 0) name.place.fail("there is no variable or constant '" + name.text + "'");
+  if (variable < 0 && engine < 0) failUnknown(name, "variable or constant");
   const Operand from = variable >= 0 ? Operand{Operand::kVariable, static_cast<uint32_t>(variable)}
                                      : Operand{Operand::kEngineVariable, static_cast<uint32_t>(engine)};
   emit(kCopy, {from, target});
@@ -340,7 +340,7 @@ void CodeMaker::computeName(const Expression& name, Operand target) {
 void CodeMaker::computeAddress(const Expression& variable, Operand target) {
   if (variable.kind == Expression::kName) {
     const Local* local = findLocal(variable.text);
-    if (!local) variable.place.fail("there is no variable '" + variable.text + "'");
+    if (!local) failUnknown(variable, "variable");
     return emit(kSlotAddress, {number(stackSlot(*local)), target});
   }
   if (variable.kind != Expression::kIndex) variable.place.fail("only a variable has an address");
@@ -398,18 +398,25 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
   emit(kCommand, {{Operand::kCommand, static_cast<uint32_t>(command)}, first, target});
 }
 
-void CodeMaker::failUnknown(const Expression& call) const {
-  Guess guess(call.text);
-  for (std::string_view name : kCommandNames) guess.offer(name.starts_with("Cmd") ? name.substr(3) : name);
-  for (const auto& [name, function] : functions_) guess.offer(name);
-  for (const auto& [name, function] : names_.library) guess.offer(name);
-  call.place.fail("there is no command or function '" + call.text + "'" + guess.text());
+void CodeMaker::failUnknown(const Expression& name, const char* what) const {
+  Guess guess(name.text);
+  const auto offer = [&](const auto& names) {
+    for (const auto& each : names) guess.offer(each.first);
+  };
+  if (name.kind == Expression::kCall) {
+    for (std::string_view each : kCommandNames) guess.offer(each.starts_with("Cmd") ? each.substr(3) : each);
+    offer(functions_), offer(names_.library);
+  } else {
+    for (const VariableSource& each : names_.shared.variables) guess.offer(each.name);
+    offer(names_.shared.constants), offer(locals_), offer(frame_);
+  }
+  name.place.fail(std::string("there is no ") + what + " '" + name.text + "'" + guess.text());
 }
 
 void CodeMaker::callFunction(const Expression& call, Operand target) {
   const auto own = functions_.find(call.text);
   const auto shared = names_.library.find(call.text);
-  if (own == functions_.end() && shared == names_.library.end()) failUnknown(call);
+  if (own == functions_.end() && shared == names_.library.end()) failUnknown(call, "command or function");
   const size_t parameters = own != functions_.end() ? own->second.source->parameters.size() : shared->second.parameters;
   if (parameters != call.parts.size())
     call.place.fail("'" + call.text + "' takes " + std::to_string(parameters) + " arguments");
@@ -562,7 +569,7 @@ void CodeMaker::assign(const Expression& target, const Expression& value) {
   Expression place{Expression::kAddress, target.place};
   place.parts.push_back(target);
   const std::optional<Operand> to = constant(place);
-  if (!to) target.place.fail("there is no variable '" + target.text + "'");
+  if (!to) failUnknown(target, "variable");
   if (steps) return emit(up ? kIncrement : kDecrement, {*to});
   compute(value, *to);
 }

@@ -90,7 +90,7 @@ class CodeMaker {
   void computeAddress(const Expression& variable, Operand target);
   void callCommand(const Expression& call, int number, Operand target);
   void callFunction(const Expression& call, Operand target);
-  [[noreturn]] void failUnknown(const Expression& call) const;
+  [[noreturn]] void failUnknown(const Expression& name, const char* what) const;
   void jumpIf(const Expression& condition, uint32_t label, bool when);
 
   void addFunctions(const std::vector<FunctionSource>& sources);

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "gamekit/reference.h"
 #include "gamekit/script.h"
 #include "platform/encoding.h"
 
@@ -215,6 +216,7 @@ class Parser {
       expect("=");
       Expression value = expression();
       endLine();
+      if (leadsTo(value, name)) place.fail("'" + name + "' would stand for itself");
       const auto [found, isNew] = names_->constants.try_emplace(name, value);
       if (!isNew) checkTwin(name, value.place, found->second.place);
       return true;
@@ -234,6 +236,14 @@ class Parser {
         return true;
       }
     return false;
+  }
+
+  // Through the constants that are known so far.
+  bool leadsTo(const Expression& value, const std::string& name) const {
+    const auto leads = [&](const Expression& part) { return leadsTo(part, name); };
+    if (value.kind != Expression::kName) return std::ranges::any_of(value.parts, leads);
+    const auto found = names_->constants.find(value.text);
+    return value.text == name || (found != names_->constants.end() && leads(found->second));
   }
 
   void variable(const SourcePlace& place, uint8_t scope) {
@@ -283,6 +293,7 @@ class Parser {
   std::vector<Statement> block() {
     std::vector<Statement> statements;
     const SourcePlace begin = now().place;
+    if (at("=")) begin.fail("'=' gives a variable a value; '==' compares");
     expect("{");
     while (skipLines().kind != Token::kEnd && !at("}")) {
       if (at("function") && tokens_[at_ + 1].kind == Token::kName) break;  // those stand in no block
@@ -373,11 +384,21 @@ class Parser {
       result.kind = Statement::kAssign;
       result.expressions = {std::move(target), std::move(value)};
     } else {
+      if (target.kind == Expression::kName) failWord(target);
       if (target.kind != Expression::kCall) first.place.fail("this does nothing");
       result.expressions.push_back(std::move(target));
     }
     endLine();
     return result;
+  }
+
+  [[noreturn]] static void failWord(const Expression& word) {
+    if (word.text == "else") word.place.fail("'else' stands in one line with the '}' before it");
+    Guess guess(word.text);
+    for (const char* each : {"if", "while", "break", "continue", "yield", "end", "return", "goto", "call", "jump",
+                             "local", "function", "include", "const", "save", "system", "shared", "speaker"})
+      guess.offer(each);
+    word.place.fail("no statement begins with '" + word.text + "'" + guess.text());
   }
 
   static bool runsCode(const Expression& expression) {
