@@ -5,6 +5,9 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "base/text.h"
+#include "platform/encoding.h"
+
 namespace vn::gamekit {
 
 bool Arguments::flag(std::string_view name) { return std::erase(words_, name) > 0; }
@@ -32,6 +35,8 @@ std::string commandLine(const std::string& arguments) {
   if (program.find(' ') != std::string::npos) program = "'" + program + "'";
   return program + " " + arguments;
 }
+
+std::string inCapitals(const std::string& utf8) { return toUtf8(toUpper(fromUtf8(utf8))); }
 
 Bytes readFile(const std::string& path) {
   if (!std::filesystem::exists(path)) throw std::runtime_error("there is no file " + path);

@@ -31,6 +31,8 @@ class Arguments {
 std::string commandLine(const std::string& arguments);
 inline std::string programName = "gamekit";  // as it was started
 
+std::string inCapitals(const std::string& utf8);  // names of files, as games compare them
+
 Bytes readFile(const std::string& path);
 // A text in UTF-8, without the mark that some editors write before it. Another encoding is a mistake in file `name`.
 std::string readSource(const std::string& path, const std::string& name);

@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "base/text.h"
+#include "gamekit/gamekit.h"
 #include "gamekit/reference.h"
 #include "platform/encoding.h"
 #include "platform/host/disk.h"
@@ -80,7 +81,7 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
     if (std::ranges::find(lines, line) == lines.end()) lines.push_back(line);
   };
   for (const Mention& mention : mentions) {
-    const std::string name = toUpper(mention.name);
+    const std::string name = inCapitals(mention.name);
     Guess guess(name);
     if (mention.what == "script") {
       if (game.scripts.contains(name)) continue;
@@ -92,7 +93,7 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
       tell(mention, "scene '" + mention.name + "' among the sources" + guess.text());
     } else if (mention.what == "label") {
       const auto hasLabel = [&](const auto& scene) { return scene.second.contains(mention.name); };
-      const auto scene = game.scenes.find(toUpper(mention.scene));
+      const auto scene = game.scenes.find(inCapitals(mention.scene));
       const bool isThere = !mention.scene.empty() ? scene == game.scenes.end() || hasLabel(*scene)
                                                   : std::ranges::any_of(game.scenes, hasLabel);
       if (isThere) continue;

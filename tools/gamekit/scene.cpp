@@ -4,9 +4,11 @@
 #include <cctype>
 
 #include "base/text.h"
+#include "gamekit/gamekit.h"
 #include "gamekit/mentions.h"
 #include "gamekit/reference.h"
 #include "gamekit/script_code.h"
+#include "platform/encoding.h"
 #include "scenario/nvs/scene_operation_names.h"
 #include "scenario/nvs/scene_state.h"
 
@@ -450,7 +452,7 @@ class SceneMaker {
       if (words[i].kind != Expression::kText) return {};  // the game knows it
       names[i] = words[i].text;
     }
-    const auto other = others_.find(toUpper(names[1]));
+    const auto other = others_.find(inCapitals(names[1]));
     if (!names[1].empty() && other == others_.end()) return {};
     const SceneParts& parts = names[1].empty() ? own_ : other->second;
     const auto found = parts.find(names[0]);
@@ -680,7 +682,7 @@ SceneFile makeScene(ScriptProject& project, const std::string& fileName, const s
 std::map<std::string, SceneFile> makeScenes(ScriptProject& project, const std::map<std::string, std::string>& sources) {
   std::map<std::string, SceneFile> scenes;
   std::map<std::string, SceneParts> parts;
-  for (const auto& [name, text] : sources) parts[toUpper(name)] = makeScene(project, name + ".scene", text).parts;
+  for (const auto& [name, text] : sources) parts[inCapitals(name)] = makeScene(project, name + ".scene", text).parts;
   for (const auto& [name, text] : sources) scenes[name] = makeScene(project, name + ".scene", text, parts);
   return scenes;
 }
@@ -689,8 +691,9 @@ Bytes sceneList(const std::map<std::string, SceneFile>& scenes) {
   ByteWriter list;
   list.u32(static_cast<uint32_t>(scenes.size()));
   for (const auto& [name, scene] : scenes) {
-    list.u8(static_cast<uint8_t>(name.size() + 1));
-    list.zeroText(toUpper(name));
+    const std::string known = toUpper(fromUtf8(name));
+    list.u8(static_cast<uint8_t>(known.size() + 1));
+    list.zeroText(known);
     list.u32(scene.flags);
     list.u32(0);
   }

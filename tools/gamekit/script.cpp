@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "gamekit/gamekit.h"
 #include "gamekit/mentions.h"
 #include "gamekit/saved_variables.h"
 #include "gamekit/script_code.h"
+#include "platform/encoding.h"
 
 namespace vn::gamekit {
 
@@ -29,7 +31,7 @@ void writeName(ByteWriter& to, const std::string& name) {
 }
 
 void writeFlags(ByteWriter& to, const std::string& name, const ScriptSource& source, const CodeMaker& code) {
-  writeName(to, name);
+  writeName(to, fromUtf8(name));
   to.u16(static_cast<uint16_t>(std::max(source.flagsA, code.messages())));
   to.u16(static_cast<uint16_t>(std::max(source.flagsB, code.choices())));
 }
@@ -141,7 +143,7 @@ ScriptProject::ScriptProject(std::function<std::string(const std::string&)> read
 ScriptProject::~ScriptProject() = default;
 
 void ScriptProject::add(const std::string& name, const std::string& fileName, const std::string& text) {
-  parts_->sources.emplace_back(toUpper(name), parseScript({fileName, 1}, text, parts_->shared, parts_->readInclude));
+  parts_->sources.emplace_back(inCapitals(name), parseScript({fileName, 1}, text, parts_->shared, parts_->readInclude));
 }
 
 std::string ScriptProject::orderSavedVariables(const std::string& text, std::vector<std::string>& notes) {
@@ -163,7 +165,7 @@ std::map<std::string, Bytes> ScriptProject::build() {
     if (name == kLibraryName) {
       CodeMaker code(parts_->names, kEverybody);
       const std::map<std::string, LibraryFunction> functions = code.addLibrary(source);
-      files[name + ".SOB"] = scriptFile("SOB2", name, code.finish());
+      files[name + ".SOB"] = scriptFile("SOB2", fromUtf8(name), code.finish());
       parts_->library = functions;
       if (code.messages() + code.choices() == 0) continue;
       writeFlags(libraryBlock, name, source, code);
@@ -174,7 +176,7 @@ std::map<std::string, Bytes> ScriptProject::build() {
     if (name == kLibraryName) continue;
     CodeMaker code(parts_->names, kItself);
     code.addScript(source);
-    files[name + ".SOB"] = scriptFile("SOB0", name, code.finish());
+    files[name + ".SOB"] = scriptFile("SOB0", fromUtf8(name), code.finish());
     writeFlags(blocks, name, source, code);
     anyFlags |= code.messages() + code.choices() > 0;
     ++count;

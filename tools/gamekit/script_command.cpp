@@ -45,9 +45,9 @@ class Sources {
   void tellMissing(const char* command, const std::string& target, const std::map<std::string, SceneFile>& made = {}) {
     constexpr size_t kMost = 30;
     GameParts game{.folder = std::filesystem::weakly_canonical(target).parent_path().string()};
-    for (const auto& [name, file] : scripts_) game.scripts.insert(toUpper(name));
-    for (const auto& [name, file] : scenes_) game.scenes[toUpper(name)];
-    for (const auto& [name, scene] : made) game.scenes[toUpper(name)] = scene.parts;
+    for (const auto& [name, file] : scripts_) game.scripts.insert(inCapitals(name));
+    for (const auto& [name, file] : scenes_) game.scenes[inCapitals(name)];
+    for (const auto& [name, scene] : made) game.scenes[inCapitals(name)] = scene.parts;
     const std::vector<std::string> lines = missing(project.takeMentions(), game);
     for (size_t i = 0; i < std::min(lines.size(), kMost); ++i)
       std::fprintf(stderr, "gamekit %s: warning: %s\n", command, lines[i].c_str());
@@ -66,11 +66,15 @@ class Sources {
 
   Files named(const std::string& extension) const {
     Files files;
+    std::map<std::string, std::string> known;  // to games, which ignore case
     for (const auto& entry : std::filesystem::directory_iterator(folder_)) {
       const std::filesystem::path& file = entry.path();
       if (toUpper(file.extension().string()) != extension || !entry.is_regular_file()) continue;
-      const auto [twin, isNew] = files.try_emplace(file.stem().string(), file.filename().string());
+      if (const std::string unknown = unknownCharacter(file.stem().string()); !unknown.empty())
+        throw std::runtime_error(file.filename().string() + ": games do not know names with " + unknown);
+      const auto [twin, isNew] = known.try_emplace(inCapitals(file.stem().string()), file.filename().string());
       if (!isNew) throw std::runtime_error(twin->second + " and " + file.filename().string() + " have the same name");
+      files[file.stem().string()] = file.filename().string();
     }
     return files;
   }
