@@ -52,6 +52,7 @@ bool SettingsStore::FindPlayerFiles() {
   }
   const std::string chosenBefore = chosenFolder_;
   if (!findSaveFolder()) return false;
+  allowLinkedFolder();
 
   AppConfig& config = settings.config;
   MemoryBlock file;
@@ -73,8 +74,9 @@ bool SettingsStore::prepareUserFolder() {
   SpecialFolder place = mode == kDocuments    ? SpecialFolder::kDocuments
                         : mode == kCommonData ? SpecialFolder::kCommonData
                                               : SpecialFolder::kUserData;
-  if (mode == kCommonData && !exists(paths.specialFolder(place))) place = SpecialFolder::kUserData;
+  if (mode == kCommonData && !paths.toExisting(paths.specialFolder(place))) place = SpecialFolder::kUserData;
   userFolder_ = paths.specialFolder(place) + folderName() + '\\';
+  paths.keepOldFolder(userFolder_, kUserFile);
   if (exists(userFolder_ + kUserFile)) return true;
   if (exists(userFolder_)) {
     if (!askToUse(userFolder_, mode == kChosenFolder)) return false;
@@ -82,21 +84,25 @@ bool SettingsStore::prepareUserFolder() {
     return true;
   }
   MemoryBlock file;
-  if (const auto path = paths.forWriting(userFolder_ + kUserFile);
+  if (const auto path = paths.forWriting(userFolder_ + kUserFile, Links::kFollow);
       path && files_.LoadFile(kUserFile, heapBlocks(), file) == 0)
     replaceFile(files_.disk(), *path, file.bytes(), Links::kFollow);
   return true;
 }
 
-// The player's own file, else the one that comes with the game, on disk or in an archive.
+// The player's own file, else the one that comes with the game, on disk or in an archive. A damaged one gives what can
+// be read, and an empty one nothing: the rest keeps its defaults.
 bool SettingsStore::readUserSettings() {
+  bool there = false;
   for (const std::string& name : {userFolder_ + kUserFile, std::string(kUserFile)}) {
     MemoryBlock file;
-    if (files_.LoadFile(name, heapBlocks(), file) != 0) continue;
+    const bool read = files_.LoadFile(name, heapBlocks(), file) == 0;
+    if (!read && !exists(name)) continue;
+    there = true;
     if (!readUserFile(file.bytes(), settings, chosenFolder_)) logWarning(name + " is damaged");
-    return true;
+    if (read) break;
   }
-  return false;
+  return there;
 }
 
 bool SettingsStore::findSaveFolder() {
@@ -108,6 +114,14 @@ bool SettingsStore::findSaveFolder() {
     if (!exists(saveFolder)) makeFolder(saveFolder);
   }
   return true;
+}
+
+// Scripts write files of theirs beside the saves, also where the player has put a link to another place. One that leads
+// to where other programs keep their settings is for the saves alone: it may have come with the game.
+void SettingsStore::allowLinkedFolder() {
+  const auto folder = files_.paths().toExisting(saveFolder);
+  const auto target = folder ? files_.disk().target(*folder) : std::nullopt;
+  if (target && *target != *folder && target->find("/.") == HostPath::npos) files_.paths().allowWriting(saveFolder);
 }
 
 bool SettingsStore::chooseSaveFolder() {
@@ -163,7 +177,7 @@ bool SettingsStore::askToUse(const std::string& folder, bool forSettings) {
 }
 
 bool SettingsStore::makeFolder(const std::string& folder) {
-  const auto path = files_.paths().forWriting(folder);
+  const auto path = files_.paths().forWriting(folder, Links::kFollow);
   if (path && files_.disk().makeFolder(*path)) return true;
   messages_.Show(shown(folder) + sjis("\nセーブデータ作成フォルダの作成に失敗しました。\n"
                                       "セーブデータの作成、アプリケーション設定の保存を行うことができません。"),
@@ -171,7 +185,10 @@ bool SettingsStore::makeFolder(const std::string& folder) {
   return false;
 }
 
-bool SettingsStore::exists(const std::string& path) const { return files_.paths().toExisting(path).has_value(); }
+bool SettingsStore::exists(const std::string& path) const {
+  const std::optional<HostPath> place = files_.paths().toHost(path);
+  return place && files_.disk().facts(*place);
+}
 
 std::string SettingsStore::shown(const std::string& folder) const {
   return fromUtf8(files_.paths().toHost(folder).value_or(""));
@@ -199,7 +216,7 @@ bool SettingsStore::Save() {
 }
 
 bool SettingsStore::write(const std::string& path, const Bytes& data, const char* failure) {
-  const auto host = files_.paths().forWriting(path);
+  const auto host = files_.paths().forWriting(path, Links::kFollow);
   if (host && replaceFile(files_.disk(), *host, data, Links::kFollow)) return true;
   messages_.Show(sjis(failure), Icon::kError);
   return false;

@@ -39,6 +39,7 @@ class SettingsStore {
   bool prepareUserFolder();  // with "USER.CFG" in it
   bool findSaveFolder();
   bool chooseSaveFolder();
+  void allowLinkedFolder();
   bool refuseToStart();
 
   bool readUserSettings();

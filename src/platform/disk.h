@@ -3,6 +3,7 @@
 // thread. Look-up ignores case by code page 932's rules, folder by folder.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -44,7 +45,7 @@ class Disk {
   virtual HostPath absolute(const HostPath& path) = 0;  // without "." and ".."; need not exist
   // What the path leads to, all links followed; nothing when its folder is missing.
   virtual std::optional<HostPath> target(const HostPath& path) = 0;
-  virtual std::unique_ptr<HostFile> open(const HostPath& path, OpenMode mode) = 0;
+  virtual std::unique_ptr<HostFile> open(const HostPath& path, OpenMode mode) = 0;  // no link, except to read
   virtual std::optional<FileFacts> facts(const HostPath& path) = 0;
   // Entries of a folder in order of their upper-cased names; names without a form in code page 932 are left out.
   virtual std::vector<FileFacts> list(const HostPath& folder) = 0;
@@ -83,7 +84,10 @@ class FileReplacement {
 // The same for data that are there already; they are read back and compared.
 bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data, Links links = Links::kReplace);
 
-// Also beside the old file. The copy is as old as its source, so that a later comparison finds no difference.
-bool copyFile(Disk& disk, const HostPath& from, const HostPath& to, Links links = Links::kReplace);
+// Also beside the old file. The copy is as old as its source, so that a later comparison finds no difference. `goesOn`
+// is asked before each piece; once it says no, the old file stays.
+bool copyFile(
+    Disk& disk, const HostPath& from, const HostPath& to, Links links = Links::kReplace,
+    const std::function<bool()>& goesOn = [] { return true; });
 
 }  // namespace vn

@@ -15,6 +15,8 @@ struct FileList::Scanned {
   const std::string pattern;
   const FolderMode mode;
   const bool recursive;
+  const std::function<bool()>& goesOn;
+  bool stopped = false;
   std::vector<FileListRecord> records;
   std::string names;           // one behind the other, each with its zero
   std::vector<HostPath> open;  // the folders that lead to the current one, as they really lie
@@ -37,7 +39,8 @@ struct FileList::Scanned {
   bool fits(const std::string& name) const { return base.size() + name.size() <= kMaxPath; }
 
   void scan(const HostPath& folder, const std::string& below) {
-    const std::optional<HostPath> real = files.disk().target(folder);
+    stopped = stopped || !goesOn();
+    const std::optional<HostPath> real = stopped ? std::nullopt : files.disk().target(folder);
     if (!real || leadsBack(*real)) return;
     open.push_back(*real);
     const std::vector<FileFacts> entries = files.disk().list(folder);
@@ -66,7 +69,7 @@ struct FileList::Scanned {
 };
 
 uint32_t FileList::Scan(std::optional<std::string_view> folder, std::optional<std::string_view> pattern,
-                        FolderMode mode, bool recursive) {
+                        FolderMode mode, bool recursive, const std::function<bool()>& goesOn) {
   std::string full = files_.paths().baseDirectory();
   if (folder && !files_.paths().MakeFullPath(full, *folder)) return 0;
   endWithSeparator(full);
@@ -77,9 +80,9 @@ uint32_t FileList::Scan(std::optional<std::string_view> folder, std::optional<st
   std::string folders(pattern.value_or("*.*"));
   const std::string names = GetFileNamePart(folders, false);
   folders.resize(folders.size() - names.size());
-  Scanned result{files_, full, folders, names, mode, recursive, {}, {}, {}};
+  Scanned result{files_, full, folders, names, mode, recursive, goesOn, false, {}, {}, {}};
   result.scan(*path, {});
-  if (result.records.empty()) return 0;
+  if (result.stopped || result.records.empty()) return 0;
 
   names_ = MemoryBlock(memory_, static_cast<uint32_t>(result.names.size()));
   if (!names_) return 0;

@@ -1,6 +1,7 @@
 // What lies in a folder on disk, with or without everything below it. Scripts have one and read its records by index.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -27,8 +28,10 @@ class FileList {
   // files only; one with folders in it ("SAVE\*.SAV") lists the files there, without these folders in their names. Each
   // folder is followed by what lies below it, then come the files. A bad path gives 0 and keeps the
   // old list.
-  uint32_t Scan(std::optional<std::string_view> folder, std::optional<std::string_view> pattern, FolderMode mode,
-                bool recursive);
+  // `goesOn` is asked before each folder; once it says no, there is nothing in the list.
+  uint32_t Scan(
+      std::optional<std::string_view> folder, std::optional<std::string_view> pattern, FolderMode mode, bool recursive,
+      const std::function<bool()>& goesOn = [] { return true; });
   const FileListRecord* GetEntry(uint32_t index) const { return index < records_.size() ? &records_[index] : nullptr; }
   const char* GetName(uint32_t index) const { return index < records_.size() ? records_[index].name : nullptr; }
   void Clear();

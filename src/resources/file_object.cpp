@@ -71,14 +71,15 @@ int FileObject::Create(std::string_view name, bool overwrite, WriteMode mode) {
   const bool found = files_.paths().MakeFullPath(full, name) != 0;
   Close();
   if (!found) return kYadBadArgument;
-  const std::optional<HostPath> path = files_.paths().forWriting(full);
+  const Links links = mode == WriteMode::kReplaceLinked ? Links::kFollow : Links::kReplace;
+  const std::optional<HostPath> path =
+      mode == WriteMode::kInPlace ? files_.paths().forChanging(full) : files_.paths().forWriting(full, links);
   if (!path) return kYadNotFound;
   if (mode == WriteMode::kInPlace) {
     inPlace_ = files_.disk().open(*path, overwrite ? OpenMode::kCreateAlways : OpenMode::kCreateNew);
     file_ = inPlace_.get();
   } else if (overwrite || !files_.disk().facts(*path)) {
-    replacement_ = std::make_unique<FileReplacement>(
-        files_.disk(), *path, mode == WriteMode::kReplaceLinked ? Links::kFollow : Links::kReplace);
+    replacement_ = std::make_unique<FileReplacement>(files_.disk(), *path, links);
     file_ = replacement_->file();
     if (!file_) replacement_.reset();
   }
@@ -92,7 +93,7 @@ int FileObject::OpenReadWrite(std::string_view name) {
   const bool found = files_.paths().MakeFullPath(full, name) != 0;
   Close();
   if (!found) return kYadBadArgument;
-  const std::optional<HostPath> path = files_.paths().forWriting(full);
+  const std::optional<HostPath> path = files_.paths().forChanging(full);
   inPlace_ = path ? files_.disk().open(*path, OpenMode::kReadWrite) : nullptr;
   if (!inPlace_) return kYadNotFound;
   if (inPlace_->size() > UINT32_MAX) return fail(kYadNoSize);
@@ -283,17 +284,19 @@ int CompareFileWriteTimes(FileSystem& files, const FileSide& a, const FileSide& 
   return !timeB || *timeA > *timeB;
 }
 
-int CopyFileIfNewer(FileSystem& files, const CopyPaths& paths, CopyMode mode, Links links) {
+int CopyFileIfNewer(FileSystem& files, const CopyPaths& paths, CopyMode mode, Links links,
+                    const std::function<bool()>& goesOn) {
   std::string from, to;
   if (!files.paths().MakeFullPath(from, paths.source) || !files.paths().MakeFullPath(to, paths.destination)) return 2;
   const std::optional<HostPath> old = files.paths().toExisting(to);
   if (old && mode == CopyMode::kWhenMissing) return 2;
   if (old && mode != CopyMode::kAlways && CompareFileWriteTimes(files, {.path = from}, {.path = to}) != 1) return 1;
 
-  const std::optional<HostPath> source = files.paths().toExisting(from), target = files.paths().forWriting(to);
+  const std::optional<HostPath> source = files.paths().toExisting(from), target = files.paths().forWriting(to, links);
   if (!source || !target || *source == *target) return -1;
-  if (old) files.disk().setReadOnly(*old, false);
-  return copyFile(files.disk(), *source, *target, links) ? 0 : -1;
+  const std::optional<FileFacts> facts = files.disk().facts(*target);
+  if (facts && (links == Links::kFollow || !facts->link)) files.disk().setReadOnly(*target, false);
+  return copyFile(files.disk(), *source, *target, links, goesOn) ? 0 : -1;
 }
 
 void KeepDamagedFile(FileSystem& files, const std::string& path) {

@@ -97,7 +97,9 @@ struct CopyPaths {
 };
 enum class CopyMode { kWhenNewer = 0, kAlways = 1, kWhenMissing = 2 };  // other values count as kWhenNewer
 // 0 copied; 1 the destination is as new; 2 it exists already, or a bad path; -1 the copy failed.
-int CopyFileIfNewer(FileSystem& files, const CopyPaths& paths, CopyMode mode, Links links = Links::kReplace);
+int CopyFileIfNewer(
+    FileSystem& files, const CopyPaths& paths, CopyMode mode, Links links = Links::kReplace,
+    const std::function<bool()>& goesOn = [] { return true; });
 
 // The next save would replace what may still be rescued: keeps a copy beside the file, and says so in the log.
 void KeepDamagedFile(FileSystem& files, const std::string& path);

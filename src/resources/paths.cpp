@@ -1,6 +1,7 @@
 #include "resources/paths.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "base/text.h"
 #include "platform/encoding.h"
@@ -152,13 +153,16 @@ std::optional<std::string> normalisePath(std::string_view path) {
   return result;
 }
 
-constexpr char kLentDrive = 'Y';
+constexpr char kLentDrive = 'Y', kOwnFolder[] = "/stagerun";
 
 // The drives that stand for special folders. C: holds the game, Z: is the host's root, and Y: what lend() names.
 const PathMapper::Drive PathMapper::kDrives[] = {
-    {'D', true, SpecialFolder::kDocuments}, {'E', true, SpecialFolder::kPictures},
-    {'F', true, SpecialFolder::kUserData},  {'G', true, SpecialFolder::kCommonData},
-    {'H', true, SpecialFolder::kDesktop},   {'T', true, SpecialFolder::kTemporary},
+    {'D', true, SpecialFolder::kDocuments},
+    {'E', true, SpecialFolder::kPictures},
+    {'F', true, SpecialFolder::kUserData, kOwnFolder},
+    {'G', true, SpecialFolder::kCommonData, kOwnFolder},
+    {'H', true, SpecialFolder::kDesktop},
+    {'T', true, SpecialFolder::kTemporary},
     {'W', false, SpecialFolder::kSystem},
 };
 
@@ -201,7 +205,12 @@ HostPath PathMapper::rootOf(const Drive& drive) const {
   ScopedHold hold(lock_);
   HostPath& root = roots_[drive.letter];
   if (root.empty()) root = withoutEndingSlash(system_.specialFolder(drive.folder));
-  return root;
+  return root.empty() ? root : root + drive.own;
+}
+
+HostPath PathMapper::gameFolder() const {
+  ScopedHold hold(lock_);
+  return game_;
 }
 
 std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) const {
@@ -221,13 +230,22 @@ std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) co
       if (compareIgnoringCase(place.steps[0], name) == 0) place.root = path;
     place.steps.erase(place.steps.begin());
   }
-  for (const Drive& drive : kDrives)
-    if (drive.letter == letter) place.root = rootOf(drive);
+  for (const Drive& drive : kDrives) {
+    if (drive.letter != letter) continue;
+    place.root = rootOf(drive);
+    if (!*drive.own || place.root.empty()) continue;
+    const HostPath old = place.root.substr(0, place.root.size() - std::strlen(drive.own));
+    const std::string path = toUpper(*normalisePath(fullPath)) + '\\';
+    ScopedHold hold(lock_);
+    const bool stays = std::any_of(oldFolders_.begin(), oldFolders_.end(),
+                                   [&](const std::string& folder) { return path.starts_with(folder); });
+    (stays ? place.root : place.oldRoot) = old;
+  }
   return place.root.empty() ? std::nullopt : std::optional(std::move(place));
 }
 
-std::optional<HostPath> PathMapper::find(const Place& place, size_t steps) const {
-  HostPath path = place.root, dotted = place.root;
+std::optional<HostPath> PathMapper::find(const HostPath& root, const Place& place, size_t steps) const {
+  HostPath path = root, dotted = root;
   for (size_t i = 0; i < steps; ++i) {
     const std::string& step = place.steps[i];
     const std::string withDots = replaceAll(step, kWideDot, ".");
@@ -242,7 +260,9 @@ std::optional<HostPath> PathMapper::find(const Place& place, size_t steps) const
 
 std::optional<HostPath> PathMapper::toExisting(std::string_view fullPath) const {
   const std::optional<Place> place = this->place(fullPath);
-  return place ? find(*place, place->steps.size()) : std::nullopt;
+  if (!place) return std::nullopt;
+  std::optional<HostPath> found = find(place->root, *place, place->steps.size());
+  return found || place->oldRoot.empty() ? found : find(place->oldRoot, *place, place->steps.size());
 }
 
 std::optional<HostPath> PathMapper::toHost(std::string_view fullPath) const {
@@ -251,7 +271,7 @@ std::optional<HostPath> PathMapper::toHost(std::string_view fullPath) const {
   // As much of the path as exists, then the names as they are written.
   std::optional<HostPath> path;
   size_t existing = place->steps.size();
-  while (!(path = find(*place, existing)) && existing > 0) --existing;
+  while (!(path = find(place->root, *place, existing)) && existing > 0) --existing;
   if (!path) path = place->root;
   for (size_t i = existing; i < place->steps.size(); ++i)
     *path = withoutEndingSlash(*path) + '/' + toUtf8(place->steps[i]);
@@ -302,53 +322,134 @@ std::string PathMapper::lend(const HostPath& path) {
   return std::string{kLentDrive, ':', '\\'} + name;
 }
 
+// --- What a game may do.
+
+HostPath PathMapper::really(const HostPath& path) const {
+  if (std::optional<HostPath> target = disk_.target(path)) return *target;
+  const size_t slash = path.rfind('/');
+  return slash == HostPath::npos || slash == 0 ? path : really(path.substr(0, slash)) + path.substr(slash);
+}
+
+bool PathMapper::belongs(const HostPath& path, Seen roots) const {
+  const auto seen = [&](HostPath root) { return roots == Seen::kFollowed && !root.empty() ? really(root) : root; };
+  if (liesBelow(path, seen(gameFolder()))) return true;
+  // A folder may be the user's home, where names with a dot in front are the settings of other programs, or his desktop
+  // with the starters of others.
+  const auto holds = [&](const HostPath& root) {
+    return liesBelow(path, root) && path.find("/.", root.size()) == HostPath::npos && !path.ends_with(".desktop");
+  };
+  for (const Drive& drive : kDrives)
+    if (drive.writable && holds(seen(rootOf(drive)))) return true;
+  ScopedHold hold(lock_);
+  return std::any_of(chosen_.begin(), chosen_.end(),
+                     [&](const HostPath& chosen) { return path == chosen || holds(chosen); });
+}
+
+// On some disks a name means the same with dots behind it.
+bool PathMapper::isPlugin(const HostPath& path) const {
+  const HostPath game = really(gameFolder());
+  if (!liesBelow(path, game)) return false;
+  std::string step = path.substr(game.size() + 1, path.find('/', game.size() + 1) - game.size() - 1);
+  step.resize(step.find_last_not_of(". ") + 1);
+  return compareIgnoringCase(step, kPluginFolder) == 0;
+}
+
+// Also what holds such code: it could be moved away, and something else put in its place.
+bool PathMapper::isCode(const HostPath& path) const {
+  const HostPath program = really(system_.programFolder()), game = really(gameFolder());
+  const auto holds = [&](const HostPath& folder) { return path == folder || liesBelow(folder, path); };
+  if (isPlugin(path) || holds(game) || holds(program)) return true;
+  return path.substr(0, path.rfind('/')) == program && (path.ends_with(".so") || path == really(system_.programFile()));
+}
+
+std::optional<HostPath> PathMapper::allowed(std::string_view fullPath, std::optional<HostPath> path, Seen roots) const {
+  if (!path || !belongs(*path, roots) || isCode(really(*path))) {
+    logWarning("a game may not write here: " + std::string(fullPath));
+    return std::nullopt;
+  }
+  // A special folder comes into being with the first file in it.
+  for (const Drive& drive : kDrives)
+    if (const HostPath root = rootOf(drive);
+        drive.writable && (liesBelow(*path, root) || liesBelow(*path, really(root))))
+      disk_.makeFolder(root);
+  bringOver(*place(fullPath));
+  if (onWriting) onWriting(fullPath);
+  return path;
+}
+
+std::optional<HostPath> PathMapper::forWriting(std::string_view fullPath, Links links) const {
+  std::optional<HostPath> path = toHost(fullPath);
+  if (links == Links::kFollow) return allowed(fullPath, std::move(path), Seen::kAsNamed);
+  if (path) {
+    const size_t slash = path->rfind('/');
+    path = (slash == 0 ? "" : really(path->substr(0, slash))) + path->substr(slash);
+  }
+  return allowed(fullPath, std::move(path), Seen::kFollowed);
+}
+
+std::optional<HostPath> PathMapper::forChanging(std::string_view fullPath) const {
+  const std::optional<HostPath> path = toHost(fullPath);
+  return allowed(fullPath, path ? std::optional(really(*path)) : std::nullopt, Seen::kFollowed);
+}
+
 std::optional<HostPath> PathMapper::forStarting(std::string_view fullPath) const {
   const std::optional<HostPath> path = toExisting(fullPath);
-  const auto isPlace = [&] {
-    const bool drive = std::any_of(std::begin(kDrives), std::end(kDrives),
-                                   [&](const Drive& each) { return each.writable && rootOf(each) == *path; });
-    ScopedHold hold(lock_);
-    return drive || *path == game_;
-  };
-  if (path && (writable(*path) || isPlace())) return path;
+  if (path) {
+    const HostPath meant = really(*path);
+    const auto isRootOf = [&](const Drive& drive) { return drive.writable && really(rootOf(drive)) == meant; };
+    if (belongs(meant, Seen::kFollowed) || meant == really(gameFolder()) ||
+        std::any_of(std::begin(kDrives), std::end(kDrives), isRootOf))
+      return path;
+  }
   logWarning("a game may not start this: " + std::string(fullPath));
   return std::nullopt;
 }
 
-bool PathMapper::writable(const HostPath& path) const {
-  for (const Drive& drive : kDrives) {
-    const HostPath root = rootOf(drive);
-    // A special folder may be the user's home, where names with a dot in front are the settings of other programs.
-    if (drive.writable && liesBelow(path, root) && path.find("/.", root.size()) == HostPath::npos) return true;
-  }
-  ScopedHold hold(lock_);
-  return liesBelow(path, game_) || std::any_of(chosen_.begin(), chosen_.end(), [&](const HostPath& chosen) {
-           return path == chosen || liesBelow(path, chosen);
-         });
-}
-
-// A special folder comes into being with the first file in it.
-void PathMapper::makeRoot(const HostPath& path) const {
-  for (const Drive& drive : kDrives)
-    if (const HostPath root = rootOf(drive); drive.writable && liesBelow(path, root)) disk_.makeFolder(root);
-}
-
-std::optional<HostPath> PathMapper::forWriting(std::string_view fullPath) const {
+std::optional<HostPath> PathMapper::forLoading(std::string_view fullPath) const {
   std::optional<HostPath> path = toHost(fullPath);
-  if (path && writable(*path)) {
-    makeRoot(*path);
-    if (onWriting) onWriting(fullPath);
-    return path;
-  }
-  logWarning("a game may not write here: " + std::string(fullPath));
-  return std::nullopt;
+  return path && isPlugin(*path = really(*path)) ? path : std::nullopt;
 }
 
 void PathMapper::allowWriting(std::string_view fullPath) {
-  std::optional<HostPath> path = toHost(fullPath);
+  const std::optional<HostPath> path = toHost(fullPath);
   if (!path) return;
+  HostPath meant = really(*path);
   ScopedHold hold(lock_);
-  chosen_.push_back(std::move(*path));
+  chosen_.push_back(*path);
+  chosen_.push_back(std::move(meant));
+}
+
+// --- Folders of earlier versions, which lay beside those of other programs.
+
+void PathMapper::keepOldFolder(std::string_view fullPath, std::string_view file) {
+  std::string folder(fullPath);
+  endWithSeparator(folder);
+  const std::optional<Place> place = this->place(folder + std::string(file));
+  if (!place || place->oldRoot.empty() || find(place->root, *place, place->steps.size() - 1) ||
+      !find(place->oldRoot, *place, place->steps.size()))
+    return;
+  {
+    ScopedHold hold(lock_);
+    oldFolders_.push_back(toUpper(*normalisePath(folder)));
+  }
+  allowWriting(folder);
+}
+
+// What lay there comes over with the first file that a game writes beside it.
+void PathMapper::bringOver(const Place& place) const {
+  if (place.oldRoot.empty() || place.steps.empty()) return;
+  const size_t steps = place.steps.size() - 1;
+  const bool alone = steps == 0;  // among files of other programs
+  const std::optional<HostPath> old = find(place.oldRoot, place, steps);
+  if (!old || find(place.root, place, alone ? 1 : steps)) return;
+  HostPath folder = place.root;
+  for (size_t i = 0; i < steps; ++i) folder += '/' + toUtf8(place.steps[i]);
+  disk_.makeFolder(folder);
+  for (const FileFacts& file : disk_.list(*old)) {
+    const std::string name = '/' + toUtf8(file.name);
+    if (!file.folder && (!alone || compareIgnoringCase(file.name, place.steps[0]) == 0))
+      copyFile(disk_, *old + name, folder + name);
+  }
 }
 
 }  // namespace vn

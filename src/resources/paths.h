@@ -5,6 +5,9 @@
 //   C:\GAME\  the game's own folder          F:\  application data          T:\  temporary files
 //   D:\       documents                      G:\  application data of all   W:\  the system's folder
 //   E:\       pictures                       H:\  desktop                   Z:\  the host's root
+//
+// F: and G: are folders of this program there, which its games share. What games kept beside the files of other
+// programs in earlier versions is still found, and comes over when it is written.
 #pragma once
 
 #include <functional>
@@ -20,7 +23,8 @@
 
 namespace vn {
 
-constexpr size_t kMaxPath = 259;  // bytes, without the zero behind them
+constexpr size_t kMaxPath = 259;            // bytes, without the zero behind them
+constexpr char kPluginFolder[] = "plugin";  // in the game's folder
 
 // Texts alone, nothing is looked up. '\' and '/' both separate, never as the second byte of a character.
 
@@ -63,13 +67,24 @@ class PathMapper {
   // A path for any file or folder of the player, also one whose own has no form here. Lent until the program ends.
   std::string lend(const HostPath& path);
 
-  // The rule of where a game may write: below its own folder, the special folders, and what the player chose. Whatever
-  // writes, moves, deletes or starts something gets its host path here; nothing, and a line in the log, means no.
-  std::optional<HostPath> forWriting(std::string_view fullPath) const;
-  // An existing file or folder that a game may start or show: those that it may write to, and the places themselves.
+  // The rule of where a game may write: below its own folder, the special folders, and what the player chose, but not
+  // where code lies that the program loads. What counts is the place that is really meant, with all links followed.
+  // Whatever writes, moves, deletes or starts something gets its host path here; nothing, and a line in the log, means
+  // no.
+  //
+  // For a new file, or to move or delete what has this name; a link there is not followed. With Links::kFollow, for the
+  // engine's own saves and settings alone, the player's links lead anywhere.
+  std::optional<HostPath> forWriting(std::string_view fullPath, Links links = Links::kReplace) const;
+  // To change the file itself, also behind a link.
+  std::optional<HostPath> forChanging(std::string_view fullPath) const;
+  // An existing file or folder that a game may start or show: those below its places, and the places themselves.
   std::optional<HostPath> forStarting(std::string_view fullPath) const;
+  // A library that becomes a part of the program: it really lies in the "plugin" of the game's folder, if anywhere.
+  std::optional<HostPath> forLoading(std::string_view fullPath) const;
   // The player chose this file, or this folder with everything below it.
   void allowWriting(std::string_view fullPath);
+  // A folder of F: or G: in which an earlier version has written `file` stays where it is.
+  void keepOldFolder(std::string_view fullPath, std::string_view file);
   // Told of every path that forWriting hands out: whoever keeps what a file held forgets it.
   std::function<void(std::string_view fullPath)> onWriting;
 
@@ -78,24 +93,34 @@ class PathMapper {
     char letter;
     bool writable;
     SpecialFolder folder;
+    const char* own = "";  // the program's part of it
   };
   static const Drive kDrives[];
   struct Place {  // an engine path seen from the host
     HostPath root;
     std::vector<std::string> steps;  // code page 932
+    HostPath oldRoot = {};           // where earlier versions had the same path; empty when it has not changed
   };
   std::optional<Place> place(std::string_view fullPath) const;
-  std::optional<HostPath> find(const Place& place, size_t steps) const;  // what its first steps lead to
-  HostPath rootOf(const Drive& drive) const;                             // empty when the system has no such folder
-  bool writable(const HostPath& path) const;
-  void makeRoot(const HostPath& path) const;
+  std::optional<HostPath> find(const HostPath& root, const Place& place, size_t steps) const;  // the first of its steps
+  HostPath rootOf(const Drive& drive) const;  // empty when the system has no such folder
+  HostPath gameFolder() const;
+
+  enum class Seen : uint8_t { kAsNamed, kFollowed };  // roots of places as the player names them, or as they really lie
+  HostPath really(const HostPath& path) const;        // all links followed; what is not there stays as it is named
+  bool belongs(const HostPath& path, Seen roots) const;
+  bool isPlugin(const HostPath& path) const;
+  bool isCode(const HostPath& path) const;
+  std::optional<HostPath> allowed(std::string_view fullPath, std::optional<HostPath> path, Seen roots) const;
+  void bringOver(const Place& place) const;
 
   Disk& disk_;
   System& system_;
   mutable Lock lock_;
   HostPath game_;
-  mutable std::map<char, HostPath> roots_;  // of the drives that were asked for
-  std::vector<HostPath> chosen_;
+  mutable std::map<char, HostPath> roots_;              // of the drives that were asked for
+  std::vector<HostPath> chosen_;                        // as named, and as they really lie
+  std::vector<std::string> oldFolders_;                 // that stay in use: "F:\\FOLDER\\"
   std::vector<std::pair<std::string, HostPath>> lent_;  // names in drive Y
   std::string base_;
 };

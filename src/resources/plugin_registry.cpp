@@ -9,18 +9,15 @@
 namespace vn {
 
 int PluginLibraries::LoadPlugin(std::string_view path) {
-  std::string full, folder;
+  std::string full;
   if (!files_.paths().MakeFullPath(full, path)) return 1;
-  files_.paths().MakeFullPath(folder, kPluginFolder);
-  endWithSeparator(folder);
-  const std::optional<std::string> plain = normalisePath(full);
-  if (!plain || !toUpper(*plain).starts_with(toUpper(folder))) {
-    logWarning("plug-ins must lie in " + folder + ", not here: " + full);
+  const std::optional<HostPath> file = files_.paths().forLoading(full);
+  if (!file) {
+    logWarning("plug-ins must lie in the game's own folder \"" + std::string(kPluginFolder) + "\", not here: " + full);
     return 1;
   }
-  const std::optional<HostPath> file = files_.paths().toExisting(full);
-  std::string why = "no such file";
-  std::unique_ptr<Library> library = file ? files_.system().loadLibrary(*file, &why) : nullptr;
+  std::string why;
+  std::unique_ptr<Library> library = files_.system().loadLibrary(*file, &why);
   const int code = library ? bind(*library) : 2;
   if (code == 0)
     libraries_.push_back(std::move(library));

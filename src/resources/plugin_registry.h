@@ -24,9 +24,8 @@ namespace vn {
 
 class FileSystem;
 
-constexpr char kPluginFolder[] = "plugin";  // in the game's folder
-
-// Finds and opens the libraries of one extension. Scripts may name them too, so only those in the plug-in folder count.
+// Finds and opens the libraries of one extension. Scripts may name them too, so only those in the plug-in folder of the
+// game count, whatever the base directory is.
 class PluginLibraries {
  public:
   virtual ~PluginLibraries() = default;

@@ -75,9 +75,9 @@ int FilePreloader::Queue(uint16_t start, std::span<const std::string> names) {
   return loader_->Start() == 0 ? 0 : 3;
 }
 
-bool FilePreloader::Wait() {
+bool FilePreloader::Wait(const std::function<bool()>& goesOn) {
   if (!loader_->IsRunning()) return false;
-  while (loader_->IsRunning()) loader_->WaitForStopRequest(50);
+  while (loader_->IsRunning() && goesOn()) loader_->WaitForStopRequest(50);
   return true;
 }
 

@@ -2,6 +2,7 @@
 // animated background has one. Called from the game thread.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -22,7 +23,8 @@ class FilePreloader {
   void SetFolder(std::string_view folder);  // names are relative to it from now on; empty: used as they are
   // 0; 1 no such range; 2 a batch is still loading; 3 the thread cannot start. The names are copied.
   int Queue(uint16_t start, std::span<const std::string> names);
-  bool Wait();  // until the batch is there; false when none was loading
+  // Until the batch is there, or `goesOn` says no; false when none was loading.
+  bool Wait(const std::function<bool()>& goesOn = [] { return true; });
   // Null and 0 while the slot is pending, has failed, or does not exist.
   const uint8_t* GetData(uint16_t slot) const;
   uint32_t GetSize(uint16_t slot) const;

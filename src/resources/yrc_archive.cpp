@@ -73,10 +73,12 @@ class YrcArchive : public ArchiveReader {
  private:
   int64_t find(std::string_view name) const;  // index, or -1
   ArchiveEntryInfo info(uint32_t index) const;
+  bool isInFile(const ArchiveEntryInfo& entry) const;
   int read(uint32_t index, BlockAllocator& memory, MemoryBlock& block, const ReadProgress& progress) const;
   std::vector<std::string> names() const;
 
   std::shared_ptr<HostFile> file_;
+  uint64_t fileSize_ = 0;
   uint8_t flags_ = 0;
   uint32_t key_ = 0, count_ = 0;
   Bytes index_;
@@ -88,6 +90,7 @@ class YrcArchive : public ArchiveReader {
 int YrcArchive::open(std::string_view path, std::shared_ptr<HostFile> file, bool keepRecords, uint32_t key1,
                      uint32_t key2) {
   file_ = std::move(file);
+  fileSize_ = file_->size();
   uint8_t head[8];
   if (file_->readAt(0, head) != sizeof head) return kYadReadFailed;
   ByteReader header(head);
@@ -99,7 +102,7 @@ int YrcArchive::open(std::string_view path, std::shared_ptr<HostFile> file, bool
   uint64_t length = word & 0xFFFFFF;
   if (flags_ & kYrcUnits) length = std::max<uint64_t>(length * kYrcUnit, sizeof head) - sizeof head;
   // Wrong keys give any length: look at the file before taking memory.
-  if (length + sizeof head > file_->size()) return kYadReadFailed;
+  if (length + sizeof head > fileSize_) return kYadReadFailed;
   index_.resize(length);
   if (file_->readAt(sizeof head, index_) != length) return kYadReadFailed;
   scrambleIndex(index_, keys.index);
@@ -114,6 +117,9 @@ int YrcArchive::open(std::string_view path, std::shared_ptr<HostFile> file, bool
   const size_t recordSize = flags_ & kYrcSizes ? 13 : 9;
   if (!index.ok() || count_ > index.left() / recordSize) return kYadBadFormat;
   table_ = index.bytes(count_ * recordSize);
+  // The index stands in front: it is whole even when a download broke off behind it.
+  for (uint32_t i = 0; i < count_; ++i)
+    if (!isInFile(info(i))) return kYadReadFailed;
 
   if (keepRecords) {
     std::vector<std::string> names = this->names();
@@ -184,15 +190,18 @@ ArchiveEntryInfo YrcArchive::info(uint32_t index) const {
   return info;
 }
 
+bool YrcArchive::isInFile(const ArchiveEntryInfo& entry) const {
+  const uint64_t prefix = std::min<uint64_t>(prefix_.size(), entry.fullSize);
+  const uint64_t size = entry.packed ? entry.storedSize : entry.fullSize - prefix;
+  return entry.storedSize == 0 || (entry.position <= fileSize_ && size <= fileSize_ - entry.position);
+}
+
 int YrcArchive::read(uint32_t index, BlockAllocator& memory, MemoryBlock& block, const ReadProgress& progress) const {
   const ArchiveEntryInfo entry = info(index);
   if (entry.storedSize == 0) return kYadEmpty;
   if (entry.fullSize < prefix_.size()) return kYadUnpackFailed;
   const uint32_t size = entry.fullSize - static_cast<uint32_t>(prefix_.size());
-  // What the file cannot hold is refused before memory is taken for it. Packed data grow to less than 9 times their
-  // size.
-  const uint64_t inFile = entry.packed ? entry.storedSize : size;
-  if (entry.position > file_->size() || inFile > file_->size() - entry.position) return kYadReadFailed;
+  // Packed data grow to less than 9 times their size: no memory is taken for what cannot be.
   if (entry.packed && size / 9 > entry.storedSize) return kYadUnpackFailed;
 
   MemoryBlock loaded(memory, entry.fullSize);
@@ -225,7 +234,7 @@ std::unique_ptr<Stream> YrcArchive::OpenEntryStreamByIndex(uint32_t index, int* 
   if (entry.storedSize == 0 || entry.packed) return nullptr;
   code = kYadReadFailed;
   const uint64_t size = entry.fullSize;
-  if (size < prefix_.size() || entry.position + (size - prefix_.size()) > file_->size()) return nullptr;
+  if (size < prefix_.size()) return nullptr;
 
   Bytes head(prefix_.begin(), prefix_.end());
   if (flags_ & kYrcFirstWords) {

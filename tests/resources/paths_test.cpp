@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "platform/encoding.h"
+#include "resources/file_list.h"
+#include "resources/file_object.h"
 #include "resources/game_folder.h"
 
 namespace vn {
@@ -154,6 +156,7 @@ TEST_F(PathMapperTest, KnowsWhereAGameMayWrite) {
   EXPECT_FALSE(mayWrite("C:\\GAME"));
   EXPECT_FALSE(mayWrite("C:\\GAME\\..\\a"));
   EXPECT_FALSE(mayWrite("D:\\.ssh\\authorized_keys"));
+  EXPECT_FALSE(mayWrite("H:\\browser.desktop"));
   EXPECT_FALSE(mayWrite("W:\\a"));
   EXPECT_FALSE(mayWrite("Z:\\etc\\passwd"));
 
@@ -165,6 +168,105 @@ TEST_F(PathMapperTest, KnowsWhereAGameMayWrite) {
   game.files.paths().allowWriting(folder);
   EXPECT_TRUE(mayWrite(folder + "\\b.txt"));
   EXPECT_FALSE(mayWrite(folder + "2\\b.txt"));
+}
+
+// Links that came with a game, or that the player has made. What is written lies inside all the same, or nothing is.
+TEST_F(PathMapperTest, JudgesThePlaceThatIsReallyMeant) {
+  const std::string root = game.folder.path(), inside = root + "/game/";
+  game.folder.make("config/autostart/other.desktop", "other");
+  game.folder.make("bashrc", "shell");
+  game.make("real/a.txt", "a");
+  game.make("Data/a.txt", "a");
+  const auto link = [&](const std::string& target, const std::string& name) {
+    std::filesystem::create_symlink(target, inside + name);
+  };
+  link("../config/autostart", "out");
+  link("out", "chain");
+  link("../bashrc", "file.txt");
+  link("../config/new.txt", "soon.txt");
+  link("real", "near");
+  link(root + "/game/real/a.txt", "near.txt");
+  link("..", "real/up");
+  link("../config/autostart", "DATA");  // stands before "Data" for whoever writes "data"
+  const std::string outside = "-";
+  const struct {
+    std::string path, written, changed;
+  } cases[] = {
+      {"out\\evil.desktop", outside, outside},
+      {"OUT\\other.desktop", outside, outside},
+      {"chain\\new\\evil.desktop", outside, outside},
+      {"out\\..\\a.txt", "a.txt", "a.txt"},  // steps are resolved as text
+      {"file.txt", "file.txt", outside},     // the link goes, what it leads to stays
+      {"soon.txt", "soon.txt", outside},
+      {"near\\b.txt", "real/b.txt", "real/b.txt"},
+      {"near.txt", "near.txt", "real/a.txt"},
+      {"real\\up\\up.txt", "up.txt", "up.txt"},
+      {"real\\up\\real\\up\\out\\a", outside, outside},
+      {"DATA\\a.txt", outside, outside},
+      {"Data\\a.txt", "Data/a.txt", "Data/a.txt"},
+      {"data\\a.txt", outside, outside},
+      {"dAta\\a.txt", outside, outside},
+  };
+  PathMapper& paths = game.files.paths();
+  const auto shown = [&](const std::optional<HostPath>& path) {
+    return !path ? "-" : path->starts_with(inside) ? path->substr(inside.size()) : *path;
+  };
+  for (const auto& each : cases) {
+    EXPECT_EQ(shown(paths.forWriting("C:\\GAME\\" + each.path)), each.written) << each.path;
+    EXPECT_EQ(shown(paths.forChanging("C:\\GAME\\" + each.path)), each.changed) << each.path;
+  }
+  // The engine's own files follow the player's links.
+  EXPECT_EQ(shown(paths.forWriting("C:\\GAME\\out\\SAVE01.DAT", Links::kFollow)), "out/SAVE01.DAT");
+}
+
+// In whatever way its folder is named or reached.
+TEST_F(PathMapperTest, KeepsTheProgramsCode) {
+  const std::string root = game.folder.path();
+  game.make("plugin/old.ygp");
+  std::filesystem::create_symlink("plugin", root + "/game/other");
+  std::filesystem::create_symlink(root, root + "/game/around");
+  game.files.AddSearchFolder("plugin", SearchPlace::kFront);
+  game.files.paths().allowWriting("Z:" + root);  // the player chose what holds the game
+  for (const std::string path : {"C:\\GAME\\plugin\\a.ygp", "C:\\GAME\\PlugIn\\sub\\a.ygp", "C:\\GAME\\PLUGIN",
+                                 "C:\\GAME\\plugin.\\a.ygp", "C:\\GAME\\plugin .\\a.ygp", "C:\\GAME\\other\\a.ygp",
+                                 "C:\\GAME\\x\\..\\plugin\\a.ygp", "C:\\GAME\\around\\game\\plugin\\a.ygp"}) {
+    EXPECT_FALSE(mayWrite(path)) << path;
+    EXPECT_FALSE(game.files.paths().forWriting(path, Links::kFollow)) << path;
+  }
+  EXPECT_FALSE(mayWrite("Z:" + root + "/game/plugin/a.ygp"));
+  EXPECT_FALSE(mayWrite("Z:" + root + "/game")) << "it could be moved away";
+  EXPECT_TRUE(mayWrite("Z:" + root + "/game/plugins/a.ygp"));
+  std::filesystem::remove_all(root + "/game/plugin");
+  EXPECT_FALSE(mayWrite("C:\\GAME\\PLUGIN"));
+}
+
+// Application data: games have a folder of this program in common. What earlier versions left beside it stays in use.
+TEST_F(PathMapperTest, SharesAFolderForApplicationData) {
+  PathMapper& paths = game.files.paths();
+  const std::string data = "home/userdata/";
+  game.folder.make(data + "applications/browser.desktop", "other");
+  game.folder.make(data + "Old SaveData/USER.CFG", "settings");
+  game.folder.make(data + "Old SaveData/SAVE01.DAT", "save");
+  game.folder.make(data + "notes/one.txt", "1");
+  game.folder.make(data + "notes/two.txt", "2");
+  EXPECT_EQ(host("F:\\Game\\a.dat"), "/home/userdata/stagerun/Game/a.dat");
+  EXPECT_EQ(game.load("F:\\Old SaveData\\SAVE01.DAT"), "save") << "a sequel reads it";
+  EXPECT_EQ(host("F:\\applications\\browser.desktop"), "/home/userdata/stagerun/applications/browser.desktop");
+
+  paths.keepOldFolder("F:\\applications\\", "USER.CFG");
+  EXPECT_EQ(host("F:\\applications\\a"), "/home/userdata/stagerun/applications/a");
+  paths.keepOldFolder("F:\\Old SaveData\\", "USER.CFG");
+  EXPECT_EQ(host("F:\\old savedata\\NEW.DAT"), "/home/userdata/Old SaveData/NEW.DAT");
+  EXPECT_TRUE(mayWrite("F:\\Old SaveData\\NEW.DAT"));
+  EXPECT_EQ(host("F:\\Old SaveData2\\NEW.DAT"), "/home/userdata/stagerun/Old SaveData2/NEW.DAT");
+
+  FileObject file(game.files);
+  ASSERT_EQ(file.OpenReadWrite("F:\\notes\\one.txt"), 0);
+  file.Write("3");
+  file.Close();
+  EXPECT_EQ(game.load("F:\\notes\\one.txt") + game.load("F:\\notes\\two.txt"), "32");
+  EXPECT_EQ(FileList(game.files).Scan("F:\\notes", std::nullopt, FolderMode::kFilesOnly, false), 2u);
+  EXPECT_EQ(TemporaryFolder::textOf(game.folder.path() + "/" + data + "notes/one.txt"), "1");
 }
 
 TEST_F(PathMapperTest, ChangesTheBaseDirectory) {

@@ -17,6 +17,14 @@ TEST(PluginRegistry, UsesTheLibrariesOfAFolder) {
   EXPECT_EQ(files.LoadYadPlugin("plugin\\none.yad"), 2);
   std::filesystem::copy_file(DECODER_PLUGIN, game.folder.path() + "/game/stray.yad");
   EXPECT_EQ(files.LoadYadPlugin("plugin\\..\\stray.yad"), 1);  // scripts may not fetch code from anywhere
+  std::filesystem::create_symlink("../stray.yad", game.folder.path() + "/game/plugin/link.yad");
+  EXPECT_EQ(files.LoadYadPlugin("plugin\\link.yad"), 1);
+  std::filesystem::remove(game.folder.path() + "/game/plugin/link.yad");
+  game.make("disc/plugin/readme.txt");
+  std::filesystem::copy_file(DECODER_PLUGIN, game.folder.path() + "/game/disc/plugin/stray.yad");
+  files.paths().SetBaseDirectory("disc");
+  EXPECT_EQ(files.LoadYadPlugin("plugin\\stray.yad"), 1) << "another base directory has no plug-ins";
+  files.paths().SetBaseDirectory("C:\\GAME");
   EXPECT_EQ(files.ScanYadFolder("PLUGIN"), 1);
   EXPECT_EQ(files.ScanYadFolder("none"), 0);
 

@@ -235,8 +235,8 @@ TEST(YrcArchive, ReportsWhatIsWrong) {
     int opening, reading;
   } cases[] = {
       {0, 1, 0, 0},  // as it was
-      {0, 2, 1, 0},           {0, 0xFFFFFFFF, 1, 0}, {4, 0xFFFFFFFF, 1, 0},   {6, 0xFFFFFF00, 0, 7},
-      {10, 0xFFFFFFFF, 0, 7}, {10, 0, 0, 2},         {14, 0xFFFFFFFF, 0, 12}, {14, 1100, 0, 12},
+      {0, 2, 1, 0},           {0, 0xFFFFFFFF, 1, 0}, {4, 0xFFFFFFFF, 1, 0},   {6, 0xFFFFFF00, 7, 0},
+      {10, 0xFFFFFFFF, 7, 0}, {10, 0, 0, 2},         {14, 0xFFFFFFFF, 0, 12}, {14, 1100, 0, 12},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.at << " " << c.value);
@@ -247,7 +247,9 @@ TEST(YrcArchive, ReportsWhatIsWrong) {
     MemoryBlock block;
     EXPECT_EQ(opened.archive ? opened.archive->ReadEntryByIndex(0, heapBlocks(), block) : 0, c.reading);
   }
-  for (const size_t size : {0, 7, 8, 20}) EXPECT_EQ(open({sound.begin(), sound.begin() + size}).error, 7) << size;
+  // Also one whose last byte is missing.
+  for (const size_t size : {size_t{0}, size_t{7}, size_t{8}, size_t{20}, sound.size() - 1})
+    EXPECT_EQ(open({sound.begin(), sound.begin() + size}).error, 7) << size;
 }
 
 // A tree whose branches all meet again leads to its one name on 2^100 ways.

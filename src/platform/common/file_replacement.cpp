@@ -22,7 +22,7 @@ bool writeAndCheck(HostFile& file, std::span<const uint8_t> data) {
 FileReplacement::FileReplacement(Disk& disk, const HostPath& path, Links links)
     : disk_(disk), path_(links == Links::kFollow ? disk.target(path).value_or(path) : path) {
   const auto old = disk.facts(path_);
-  if (old && (old->folder || old->readOnly)) return;
+  if (old && (old->folder || (old->readOnly && !old->link))) return;
   fresh_ = disk.unfinishedFile(path_);
   file_ = disk.open(fresh_, OpenMode::kCreateAlways);
 }
@@ -44,7 +44,7 @@ bool replaceFile(Disk& disk, const HostPath& path, std::span<const uint8_t> data
   return replacement.file() && writeAndCheck(*replacement.file(), data) && replacement.commit();
 }
 
-bool copyFile(Disk& disk, const HostPath& from, const HostPath& to, Links links) {
+bool copyFile(Disk& disk, const HostPath& from, const HostPath& to, Links links, const std::function<bool()>& goesOn) {
   const auto facts = disk.facts(from);
   const auto source = disk.open(from, OpenMode::kRead);
   FileReplacement target(disk, to, links);
@@ -52,7 +52,8 @@ bool copyFile(Disk& disk, const HostPath& from, const HostPath& to, Links links)
   std::vector<uint8_t> piece(1 << 20);
   for (uint64_t at = 0; at < facts->size; at += piece.size()) {
     piece.resize(std::min<uint64_t>(piece.size(), facts->size - at));
-    if (source->readAt(at, piece) != piece.size() || target.file()->writeAt(at, piece) != piece.size()) return false;
+    if (!goesOn() || source->readAt(at, piece) != piece.size() || target.file()->writeAt(at, piece) != piece.size())
+      return false;
   }
   return target.commit() && disk.setWritten(to, facts->written);
 }

@@ -2,6 +2,7 @@
 // here lies in its own memory.
 #include "resources/file_object.h"
 #include "scenario/commands/command_table.h"
+#include "scenario/commands/long_work.h"
 #include "scenario/commands/time_parts.h"
 #include "scenario/engine/game.h"
 
@@ -80,7 +81,10 @@ int32_t CmdQueuePreload(Game& game, const Args& args) {
   for (int i = 0; i < half(args, 1); ++i) names.emplace_back(args.text(2 + i).substr(0, kMaxPath + 1));
   return game.preloader.Queue(half(args, 0), names);
 }
-int32_t CmdWaitPreload(Game& game, const Args&) { return game.preloader.Wait(); }
+int32_t CmdWaitPreload(Game& game, const Args&) {
+  LongWork work(game);
+  return game.preloader.Wait([&] { return work.GoesOn(); });
+}
 int32_t CmdReleasePreload(Game& game, const Args& args) {
   if (half(args, 1)) return game.preloader.ReleaseRange(half(args, 0), half(args, 1));
   game.preloader.Release();
@@ -95,8 +99,9 @@ int32_t CmdGetPreloadSize(Game& game, const Args& args) {
 
 int32_t CmdScanFiles(Game& game, const Args& args) {
   const auto given = [&](int i) { return args.hasText(i) ? std::optional(args.text(i)) : std::nullopt; };
-  return static_cast<int32_t>(
-      game.fileList.Scan(given(0), given(1), static_cast<FolderMode>(args.byte(2)), args.byte(3)));
+  LongWork work(game);  // a whole disk takes a minute
+  return static_cast<int32_t>(game.fileList.Scan(given(0), given(1), static_cast<FolderMode>(args.byte(2)),
+                                                 args.byte(3), [&] { return work.GoesOn(); }));
 }
 int32_t CmdGetFileListName(Game& game, const Args& args) {
   return static_cast<int32_t>(game.blocks.addressOf(game.fileList.GetName(args.word(0))));

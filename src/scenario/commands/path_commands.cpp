@@ -5,6 +5,7 @@
 #include "platform/platform.h"
 #include "resources/file_object.h"
 #include "scenario/commands/command_table.h"
+#include "scenario/commands/long_work.h"
 #include "scenario/commands/time_parts.h"
 #include "scenario/engine/game.h"
 
@@ -190,8 +191,9 @@ int32_t CmdMoveFile(Game& game, const Args& args) {
 }
 
 int32_t CmdCopyFileIfNewer(Game& game, const Args& args) {
+  LongWork work(game);
   return CopyFileIfNewer(game.files, {.source = args.text(0), .destination = args.text(1)},
-                         static_cast<CopyMode>(args.number(2)));
+                         static_cast<CopyMode>(args.number(2)), Links::kReplace, [&] { return work.GoesOn(); });
 }
 
 int32_t CmdGetSpecialFolder(Game& game, const Args& args) {

@@ -85,7 +85,7 @@ std::string SaveSlots::textAt(Address address) const {
 std::optional<HostPath> SaveSlots::fileOf(const std::string& path) const {
   std::string full;
   if (!game_.files.paths().MakeFullPath(full, path)) return std::nullopt;
-  return game_.files.paths().forWriting(full);
+  return game_.files.paths().forWriting(full, Links::kFollow);
 }
 
 int SaveSlots::BeginSaving(int32_t page, int32_t slot) {

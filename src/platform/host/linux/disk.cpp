@@ -163,7 +163,9 @@ class HostDisk : public Disk {
   }
 
   std::unique_ptr<HostFile> open(const HostPath& path, OpenMode mode) override {
-    static constexpr int kFlags[] = {O_RDONLY, O_RDWR, O_RDWR | O_CREAT | O_EXCL, O_RDWR | O_CREAT | O_TRUNC};
+    // Where a link leads is found out before anything is written, not while.
+    static constexpr int kFlags[] = {O_RDONLY, O_RDWR | O_NOFOLLOW, O_RDWR | O_CREAT | O_EXCL,
+                                     O_RDWR | O_CREAT | O_TRUNC | O_NOFOLLOW};
     // Anything but a plain file, such as a pipe, might block.
     const int file = ::open(path.c_str(), kFlags[static_cast<int>(mode)] | O_CLOEXEC | O_NONBLOCK, 0666);
     if (file < 0) return nullptr;
