@@ -1,6 +1,10 @@
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
+#include <atomic>
+
 #include "platform/common/mixer_core.h"
+#include "platform/threads.h"
 
 namespace vn {
 namespace {
@@ -32,6 +36,35 @@ void BM_Mix32Voices(benchmark::State& state) {
       benchmark::Counter(double(state.iterations()), benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(BM_Mix32Voices)->ArgName("rate")->Arg(0)->Arg(44100)->Arg(48000)->Unit(benchmark::kMillisecond);
+
+// How long a device waits for its sound while a thread adds four minutes of another one: the worst of all callbacks, in
+// the best of all runs.
+void BM_WhileASoundGrows(benchmark::State& state) {
+  const std::vector<uint8_t> piece(1 << 16);
+  std::vector<int16_t> taken(2 * 1024);
+  double best = 1e9;
+  for (auto _ : state) {
+    double worst = 0;
+    PulledMixer mixer;
+    const auto block = std::make_shared<SampleBlock>(SampleFormat{}, 0);
+    block->complete = false;
+    const auto voice = mixer.createVoice(block, true);
+    std::atomic<bool> done = false;
+    Thread loader("sound", [&] {
+      for (int i = 0; i < 640; ++i) voice->append(piece.data(), uint32_t(piece.size()), i == 639);
+      done = true;
+    });
+    while (!done) {
+      const uint64_t start = counter();
+      mixer.render(taken.data(), 1024, 1024);
+      worst = std::max(worst, double(counter() - start) / kTicksPerMillisecond);
+    }
+    loader.join();
+    best = std::min(best, worst);
+  }
+  state.counters["worst_ms"] = best;
+}
+BENCHMARK(BM_WhileASoundGrows)->Iterations(30)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace vn

@@ -1,15 +1,20 @@
 #include "platform/common/mixer_core.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
+#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <functional>
 #include <random>
 
 #include "platform/sdl/sdl_mixer.h"
+#include "platform/temporary_folder.h"
 #include "platform/threads.h"
 
 namespace vn {
@@ -340,6 +345,37 @@ TEST(SdlMixerTest, SoundsEndWithAndWithoutADevice) {
     EXPECT_GE(now() - start, 99u);
     EXPECT_LT(now() - start, 5000u);
   }
+  unsetenv("SDL_AUDIODRIVER");
+}
+
+// SDL's disk driver loses its "device" when nobody reads from the pipe into which it writes.
+TEST(SdlMixerTest, GoesOnWithAnotherDeviceOrWithout) {
+  const TemporaryFolder folder;
+  const std::string pipe = folder.path() + "/pipe", file = folder.path() + "/file";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  signal(SIGPIPE, SIG_IGN);
+  setenv("SDL_AUDIODRIVER", "disk", 1);
+  for (const bool another : {true, false}) {
+    setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
+    const int reader = ::open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
+    const auto mixer = makeSdlMixer();
+    ASSERT_TRUE(mixer->open({}));
+    const auto voice = mixer->createVoice(tone(44100, 441, 1000), true);
+    voice->play(true);
+    for (const uint32_t start = now(); now() - start < 1200; sleepFor(10)) {
+      char heard[1 << 16];
+      if (::read(reader, heard, sizeof heard) < 0) continue;
+    }
+    setenv("SDL_DISKAUDIOFILE", (another ? file : folder.path() + "/no/file").c_str(), 1);
+    ::close(reader);
+    sleepFor(500);
+    const uint64_t played = voice->playedFrames();
+    sleepFor(500);
+    EXPECT_NEAR(double(voice->playedFrames() - played), 22050, 5000);
+    EXPECT_TRUE(mixer->hasDevice()) << "sounds are loaded for the next one";
+  }
+  EXPECT_GT(TemporaryFolder::textOf(file).size(), 44100u * 2);
+  unsetenv("SDL_DISKAUDIOFILE");
   unsetenv("SDL_AUDIODRIVER");
 }
 

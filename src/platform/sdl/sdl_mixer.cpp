@@ -2,27 +2,41 @@
 
 #include <SDL.h>
 
+#include <atomic>
 #include <utility>
 
 #include "platform/common/mixer_core.h"
 #include "platform/encoding.h"
 #include "platform/log.h"
+#include "platform/threads.h"
 
 namespace vn {
 
 namespace {
 
+// Devices go away while the game plays: then it goes on with the one that the system offers instead, or in silence by
+// the clock until there is one again. SDL tells of it in threads that must not wait for a device, so a thread of our
+// own looks after it.
 class SdlMixer : public MixerCore {
  public:
   ~SdlMixer() override {
-    if (device_) SDL_CloseAudioDevice(device_);
+    leaving_ = true;
+    changed_.set();
+    keeper_.join();
+    SDL_DelEventWatch(hearOfDevices, this);
+    closeDevice();
     if (initialised_) SDL_QuitSubSystem(SDL_INIT_AUDIO);
   }
 
   // The device always takes the mixer's own form; SDL converts where the hardware wants another. The asked format is
   // what the game sees.
   bool open(const SampleFormat& format) override {
-    if (!device_ && !openDevice()) return false;
+    const ScopedHold hold(lock_);
+    if (!keeper_.running()) {
+      if (!openDevice()) return false;
+      SDL_AddEventWatch(hearOfDevices, this);
+      keeper_ = Thread("sound device", [this] { keepDevice(); });
+    }
     return MixerCore::open(format);
   }
 
@@ -61,13 +75,46 @@ class SdlMixer : public MixerCore {
       if (!std::exchange(reported_, true)) logWarning("No sound device: " + fromUtf8(SDL_GetError()));
       return false;
     }
+    reported_ = false;
+    opened_ = now();
     setPulledByDevice(true);
     SDL_PauseAudioDevice(device_, 0);
     return true;
   }
 
+  void closeDevice() {
+    if (!device_) return;
+    SDL_CloseAudioDevice(std::exchange(device_, 0));
+    setPulledByDevice(false);
+  }
+
+  static int SDLCALL hearOfDevices(void* self, SDL_Event* event) {
+    if (event->type == SDL_AUDIODEVICEADDED || event->type == SDL_AUDIODEVICEREMOVED)
+      static_cast<SdlMixer*>(self)->changed_.set();
+    return 0;
+  }
+
+  void keepDevice() {
+    while (changed_.wait() && !leaving_) {
+      const ScopedHold hold(lock_);
+      if (device_ && SDL_GetAudioDeviceStatus(device_) != SDL_AUDIO_STOPPED) continue;
+      // One that fails at once would do so again and again: only a change of the devices can help there.
+      const bool failed = device_ && now() - opened_ < kShortLife;
+      closeDevice();
+      if (!failed) openDevice();
+    }
+  }
+
+  static constexpr uint32_t kShortLife = 1000;  // milliseconds
+
+  Lock lock_;  // of the device
   bool initialised_ = false, reported_ = false;
   SDL_AudioDeviceID device_ = 0;
+  uint32_t opened_ = 0;
+
+  std::atomic<bool> leaving_ = false;
+  Event changed_;
+  Thread keeper_;
 };
 
 }  // namespace
