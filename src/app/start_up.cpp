@@ -208,6 +208,7 @@ StartResult StartScripts(GameApp& app) {
   }
   ScriptEngine& scripts = app.game->scripts;
   scripts.saveFolder = app.store.saveFolder;
+  app.game->saves.ReadRings();
   if (!app.settings.game.nativeCode)
     logInfo("Scripts are interpreted, as the settings want it");
   else if (scripts.SetNativeMode(true) != 0)

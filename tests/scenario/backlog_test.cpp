@@ -92,6 +92,23 @@ TEST(Backlog, SavesAndComesBack) {
   EXPECT_EQ(streamOf(list), Bytes(4));
 }
 
+// The history screen adds the heights of all entries.
+TEST(Backlog, HeightsHaveALimit) {
+  BacklogList odd;
+  odd.SetCapacity(256);
+  for (int i = 0; i < 256; ++i) odd.Add(BacklogList::TextBlock{.text = "a", .height = i % 2 ? INT32_MAX : INT32_MIN});
+  const Bytes stream = streamOf(odd);
+  ByteReader reader(stream);
+  ASSERT_TRUE(odd.ReadStream(reader, true));
+  int64_t total = 0;
+  for (int i = 0; i < 256; ++i) {
+    const int32_t height = std::get<BacklogList::TextBlock>(odd.GetEntry(i)->data).height;
+    EXPECT_GE(height, 0);
+    total += height;
+  }
+  EXPECT_LT(total, INT32_MAX / 2);
+}
+
 TEST(Backlog, DamagedStreamsChangeNothing) {
   const Bytes good = streamOf(sample());
   std::mt19937 dice(3);

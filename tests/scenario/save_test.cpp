@@ -129,6 +129,133 @@ TEST_F(SaveTest, AnUpdatedSceneGoesOnAtItsMessage) {
   }
 }
 
+// --- Updates of the game. Each case is read up to a page, saved there, and loaded in the next build.
+class UpdateTest : public SaveTest {
+ public:
+  using Scenes = std::map<std::string, std::string>;
+
+  std::string pagesAfter(const Scenes& before, const std::string& page, const Scenes& after) {
+    bool saved = false;
+    play(before, [&] {
+      if (saved || !game.pages().ends_with(page + "\n")) return;
+      saved = true;
+      EXPECT_EQ(game.game->saves.SaveSlotFile(0, 1), 0);
+      game.framesLeft = 0;
+    });
+    EXPECT_TRUE(saved) << game.pages() << game.log;
+    for (const auto& [name, source] : before)
+      std::filesystem::remove(game.folder.path() + "/game/SCRIPT/" + name + ".TOB");
+    game.add("MAIN", game.variables + kLoad);
+    play(after, [] {});
+    std::string pages = game.pages();
+    std::ranges::replace(pages, '\n', ' ');
+    return pages;
+  }
+
+ private:
+  // Reads from the scene A on, or what MAIN says; `look` sees each page before it is turned.
+  void play(const Scenes& scenes, std::function<void()> look) {
+    game.forgetScenes();
+    for (const auto& [name, source] : scenes) game.scene(name, source);
+    game.framesLeft = 3000;
+    uint32_t next = 50;
+    std::string seen;
+    game.every([&] {
+      const NvsScene* scene = game.game->scene.get();
+      const bool waits = scene && scene->state.run.waiting;
+      if (!waits || std::exchange(seen, game.pages()) != game.pages()) next = game.time() + 50;
+      if (game.time() < next) return;
+      look();
+      game.click();
+      next = game.time() + 100;
+    });
+    if (game.scripts.contains("MAIN"))
+      game.play();
+    else
+      game.read("A");
+    game.every({});
+    game.scripts.clear();
+  }
+};
+
+// Whatever has changed around a page, the player finds it again; when it has gone, the one before it.
+TEST_F(UpdateTest, GoesOnAtItsPage) {
+  constexpr const char* kBefore = "一\n\n二\n\n[script gold += 1]\n三\n\n四\n\n五[PrintNumber gold]";
+  const std::pair<const char*, const char*> updates[] = {
+      {kBefore, "三 四 五8 "},
+      {"ひとつ\n\n二\n\n[script gold += 1]\n三\n\n四\n\n五[PrintNumber gold]", "三 四 五8 "},
+      {"一、\n\n二、\n\n[script gold += 1]\n三、\n\n四、\n\n五、[PrintNumber gold]", "三、 四、 五、8 "},
+      {"零\n\n半\n\n一\n\n二\n\n[script gold += 1]\n三\n\n四\n\n五[PrintNumber gold]", "三 四 五8 "},
+      {"零\n\n一\n\n二\n\n[script gold += 1]\nさん\n\n四\n\n五[PrintNumber gold]", "さん 四 五8 "},
+      {"二\n\n[script gold += 1]\n三\n\n四\n\n五[PrintNumber gold]", "三 四 五8 "},
+      {"一\n\n二\n\n四\n\n五", "二 四 五 "},
+      {"一\n\n二", "二 "},
+      {"四\n\n五", "四 五 "},
+      {"[SetBgColor 0x204060, 0]", ""},
+  };
+  for (const auto& [after, pages] : updates)
+    EXPECT_EQ(pagesAfter({{"A", kBefore}}, "三", {{"A", after}}), pages) << after;
+}
+
+TEST_F(UpdateTest, ChoicesGoWithTheirPage) {
+  constexpr const char* kBefore = "一\n\n二\n? 甲\n? 乙\n\n三";
+  EXPECT_EQ(pagesAfter({{"A", kBefore}}, "二", {{"A", "一\n\n二\n\n三"}}), "二 三 ");
+  EXPECT_EQ(pagesAfter({{"A", kBefore}}, "二", {{"A", "一\n\n三"}}), "一 三 ");
+}
+
+// Where a called scene returns to.
+TEST_F(UpdateTest, CallsReturnBehindTheirCall) {
+  constexpr const char* kCalled = "甲\n\n乙\n\n[Return]";
+  constexpr const char* kCaller = "一\n\n二\n\n[Call \"\", \"B\"]\n三\n\n[Call \"\", \"B\"]\n四";
+  const std::pair<const char*, const char*> callers[] = {
+      {kCaller, "甲 乙 三 甲 乙 四 "},
+      {"ひとつ目の頁\n\n二\n\n[Call \"\", \"B\"]\n三\n\n[Call \"\", \"B\"]\n四", "甲 乙 三 甲 乙 四 "},
+      {"いち\n\nに\n\n[Call \"\", \"B\"]\nさん\n\n[Call \"\", \"B\"]\nよん", "甲 乙 さん 甲 乙 よん "},
+      {"一\n\n二\n\n半\n\n[Call \"\", \"B\"]\n三\n\n[Call \"\", \"B\"]\n四", "甲 乙 三 甲 乙 四 "},
+      {"一\n\n二\n\n[Call \"\", \"B\"]\n半\n\n三\n\n[Call \"\", \"B\"]\n四", "甲 乙 半 三 甲 乙 四 "},
+      {"零\n\n一\n\n[Call \"\", \"B\"]\n三\n\n[Call \"\", \"B\"]\n四", "甲 乙 三 甲 乙 四 "},  // the page before it
+      {"一\n\n二\n\n三\n\n[Call \"\", \"B\"]\n四", "甲 乙 三 甲 乙 四 "},                      // the call itself
+      {"一\n\n三\n\n[Call \"\", \"B\"]\n四", "甲 乙 三 甲 乙 四 "},                            // both
+      {"[Call \"\", \"B\"]", "甲 乙 "},
+  };
+  for (const auto& [after, pages] : callers)
+    EXPECT_EQ(pagesAfter({{"A", kCaller}, {"B", kCalled}}, "甲", {{"A", after}, {"B", kCalled}}), pages) << after;
+
+  // In one file; in one that is kept; in the middle of a page; and through several.
+  EXPECT_EQ(pagesAfter({{"A", "一\n\n[Call \"b\"]\n二\n\n[Return]\n*b\n甲\n\n[Return]"}}, "甲",
+                       {{"A", "一\n\n半\n\n[Call \"b\"]\n二つ目\n\n[Return]\n*a\n無\n\n*b\n甲\n\n[Return]"}}),
+            "甲 二つ目 ");
+  EXPECT_EQ(pagesAfter({{"A", "[LoadScript \"B\"]一\n\n[Call \"\", \"B\"]\n二"}, {"B", "甲\n\n[Return]"}}, "甲",
+                       {{"A", "[LoadScript \"B\"]零\n\n一\n\n[Call \"\", \"B\"]\n二"}, {"B", "丙\n\n甲\n\n[Return]"}}),
+            "甲 二 ");
+  EXPECT_EQ(pagesAfter({{"A", "一[Call \"\", \"B\"]二"}, {"B", "甲\n\n[Return]"}}, "一甲",
+                       {{"A", "零\n\n一[Call \"\", \"B\"]二"}, {"B", "甲\n\n[Return]"}}),
+            "一甲 二 ");
+  const Scenes deep = {{"A", "一\n\n[Call \"\", \"B\"]\n二"},
+                       {"B", "甲\n\n[Call \"\", \"C\"]\n乙\n\n[Return]"},
+                       {"C", "子\n\n[Return]"}};
+  Scenes changed = deep;
+  for (auto& [name, source] : changed) source = "新\n\n" + source;
+  EXPECT_EQ(pagesAfter(deep, "子", changed), "子 乙 二 ");
+
+  // Scenes that are gone are passed over.
+  Scenes rest = deep;
+  rest.erase("B");
+  EXPECT_EQ(pagesAfter(deep, "子", rest), "子 二 ");
+  EXPECT_EQ(pagesAfter(deep, "甲", rest), "二 ");
+  rest = deep;
+  rest.erase("C");
+  EXPECT_EQ(pagesAfter(deep, "子", rest), "乙 二 ");
+  EXPECT_EQ(pagesAfter(deep, "子", {{"C", "子\n\n[Return]"}}), "子 ");
+  EXPECT_EQ(pagesAfter(deep, "子", {{"D", "丑"}}), "");
+}
+
+// A page that was already built around a call is built again without its pages.
+TEST_F(UpdateTest, APageBehindACallIsReadAgain) {
+  const Scenes before = {{"A", "一[Call \"\", \"B\"]二\n\n三"}, {"B", "甲\n\n[Return]"}};
+  EXPECT_EQ(pagesAfter(before, "二", {{"A", "一[Call \"\", \"B\"]二つ\n\n三"}, {"B", "甲\n\n[Return]"}}), "二つ 三 ");
+}
+
 // A player's save from the first release, made on the second page of this scene. When it no longer loads, mend what
 // reads it; only a change of the scene itself calls for a new one, from SaveSlotFile(0, 1) at this place.
 TEST_F(SaveTest, SavesOfTheFirstReleaseLoad) {
@@ -287,6 +414,122 @@ TEST_F(SaveTest, TheRingsTurn) {
     game.click();
   });
   game.read("A");
+}
+
+// The settings count the slots, but are written only at an orderly end. Whatever has become of them and of the clock,
+// the newest save is found, and the next one takes the place of the oldest.
+TEST_F(SaveTest, TheNewestSaveOutlivesACrash) {
+  enum Marks { kNumbers, kTimes, kCopied };  // what tells the newest; old saves have no numbers
+  for (const Marks marks : {kNumbers, kTimes, kCopied}) {
+    game.scene("A", "あ");
+    AppConfig atEnd;
+    const auto fileOf = [](int slot) { return "DATA110" + std::to_string(slot) + ".SAV"; };
+    game.at(200, [&] {
+      SaveSlots& saves = game.game->saves;
+      for (int i = 0; i < 7; ++i) {
+        EXPECT_EQ(saves.SaveSlotFile(11, -1), 0);
+        if (i == 4) atEnd = game.settings.config;
+        sleepFor(60'000);
+      }
+      game.framesLeft = 0;
+    });
+    game.read("A");
+    // The last two went into the slots 5 and 6.
+    namespace fs = std::filesystem;
+    const fs::path folder = game.folder.path() + "/game";
+    for (int slot = 5; slot < 10; ++slot) {
+      const fs::path file = folder / fileOf(slot);
+      const auto written = fs::last_write_time(file);
+      if (marks != kNumbers) fs::resize_file(file, fs::file_size(file) - kSaveNumberBytes);
+      if (marks == kNumbers) fs::last_write_time(file, written - std::chrono::hours(slot));
+      if (marks == kTimes) fs::last_write_time(file, written);
+      if (marks == kCopied) fs::last_write_time(file, fs::file_time_type() + std::chrono::milliseconds(slot));
+    }
+    if (marks != kCopied) game.settings.config = atEnd;
+    game.framesLeft = 1000;
+    game.at(200, [&] {
+      SaveSlots& saves = game.game->saves;
+      saves.ReadRings();
+      EXPECT_EQ(game.settings.config.lastQuickSave, 6) << marks;
+      std::string path;
+      EXPECT_EQ(saves.SlotFilePath(path, 11, -1), 0);
+      EXPECT_TRUE(path.ends_with(fileOf(6))) << marks << path;
+      EXPECT_EQ(saves.SaveSlotFile(11, -1), 0);
+      EXPECT_EQ(saves.SlotFilePath(path, 11, -1), 0);
+      EXPECT_TRUE(path.ends_with(fileOf(7))) << marks << path;
+      game.framesLeft = 0;
+    });
+    game.read("A");
+    game.framesLeft = 1000;
+    for (int slot = 5; slot < 10; ++slot) fs::remove(folder / fileOf(slot));
+    game.settings.config.quickSaveNext = 5;
+  }
+}
+
+// The one that failed still holds an old save, which is not the newest; the next save tries another slot.
+TEST_F(SaveTest, AFailedSaveLeavesTheNewest) {
+  game.scene("A", "あ");
+  game.at(200, [&] {
+    SaveSlots& saves = game.game->saves;
+    for (int i = 0; i < 6; ++i) EXPECT_EQ(saves.SaveSlotFile(11, -1), 0);
+    const std::string next = game.folder.path() + "/game/DATA1106.SAV";
+    std::filesystem::permissions(next, std::filesystem::perms::owner_read);
+    EXPECT_EQ(saves.SaveSlotFile(11, -1), 5);
+    std::string path;
+    saves.SlotFilePath(path, 11, -1);
+    EXPECT_TRUE(path.ends_with("DATA1105.SAV")) << path;
+    EXPECT_EQ(saves.SaveSlotFile(11, -1), 0);
+    saves.SlotFilePath(path, 11, -1);
+    EXPECT_TRUE(path.ends_with("DATA1107.SAV")) << path;
+    game.click();
+  });
+  game.read("A");
+}
+
+// Also what belongs to all games is safe then, wherever the player keeps it.
+TEST_F(SaveTest, ASaveWritesWhatWasRead) {
+  namespace fs = std::filesystem;
+  const fs::path there = game.folder.make("there.dat", ""), marks = game.folder.path() + "/game/TEXT_LOG.DAT";
+  fs::create_directories(marks.parent_path());
+  fs::create_symlink(there, marks);
+  game.variables += "system seen = 0\nSetSystemDataName(\"SYSTEM.DAT\")\n";
+  game.scene("A", "あ\n\n[script seen = 1]い\n\nう");
+  std::string before, after, kept;
+  game.at(200, [&] { before = TemporaryFolder::textOf(there), game.click(); });
+  saveAt(400);
+  game.at(500, [&] {
+    after = TemporaryFolder::textOf(there);
+    kept = game.textOf("SYSTEM.DAT");
+    game.framesLeft = 0;
+  });
+  game.read("A");
+  game.end();
+  EXPECT_TRUE(before.empty());
+  EXPECT_TRUE(after.starts_with("QTRG"));
+  EXPECT_FALSE(kept.empty());
+  EXPECT_EQ(TemporaryFolder::textOf(there), after);  // nothing was read since
+  EXPECT_EQ(game.textOf("SYSTEM.DAT"), kept);
+  EXPECT_TRUE(fs::is_symlink(marks));
+}
+
+// "Saved" has nothing to say about the story that was loaded.
+TEST_F(SaveTest, ALoadEndsTheNotice) {
+  game.settings.config.confirmLoading = 1;
+  game.drawWindows();
+  constexpr int32_t kQuickSave = 67, kQuickLoad = 68;
+  game.keys.Bind(kActionQuickSave, 0, kQuickSave);
+  game.keys.Bind(kActionQuickLoad, 0, kQuickLoad);
+  game.scene("A", "あ\n\nい");
+  bool saved = false, loaded = false;
+  game.at(200, [&] { game.tap(kQuickSave); });
+  game.at(500, [&] { saved = game.game->messageBox.RunningNotice(), game.tap(kQuickLoad); });
+  game.at(800, [&] { game.move({580, 405}); }).at(850, [&] { game.click(); });
+  game.add("MAIN", game.variables + "NvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"A\")");
+  game.play();
+  loaded = game.result() == static_cast<int32_t>(SceneExit::kLoaded);
+  EXPECT_TRUE(saved);
+  EXPECT_TRUE(loaded) << game.result() << game.log;
+  EXPECT_EQ(game.game->messageBox.RunningNotice(), nullptr);
 }
 
 // A player who keeps a slot elsewhere finds all that is done to it there.

@@ -108,8 +108,11 @@ TEST_F(SceneFiles, SavesAndLoadsItsState) {
   EXPECT_EQ(other.SaveState(none, 0), 1);
   ByteReader from(saved.data());
   int code = -1;
-  other.Take(other.ReadState(from, code));
+  int32_t message = -1;
+  std::unique_ptr<TobFile::Saved> state = other.ReadState(from, code);
   EXPECT_EQ(code, 0);
+  EXPECT_EQ(state->GoOn(files.sum(), message), TobFile::Saved::Place::kSame);
+  other.Take(std::move(state));
   EXPECT_TRUE(from.atEnd());
   EXPECT_EQ(other.name(), "B");
   EXPECT_EQ(other.cursor, other.begin() + 2);
@@ -122,6 +125,7 @@ TEST_F(SceneFiles, SavesAndLoadsItsState) {
     damaged[i] ^= 0x80;
     ByteReader bad(damaged);
     if (std::unique_ptr<TobFile::Saved> read = other.ReadState(bad, code)) {
+      read->GoOn(files.sum(), message);
       other.Take(std::move(read));
       EXPECT_LE(other.cursor, other.end());
     } else {

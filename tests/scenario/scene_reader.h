@@ -44,6 +44,7 @@ class SceneReader : public GameFixture {
     sources[name] = source;
     return *this;
   }
+  void forgetScenes() { sources.clear(); }
   // MAIN starts the scene and hands it the variable `answer`; its result.
   int32_t read(const std::string& name) {
     add("MAIN", variables + "\nNvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"" + name + "\")");

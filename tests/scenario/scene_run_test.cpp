@@ -96,6 +96,21 @@ TEST(SceneRun, SkipsWhatWasReadBefore) {
             "あいうえおかきくけこ 3056\nさしすせそ 3072\nたちつてと 3088\nあたらしい 3104\n");
 }
 
+// Whoever skips what he knows sees all that is new, however calls and pages meet.
+TEST(SceneRun, PagesThatCallHaveTheirOwnMark) {
+  for (const bool between : {false, true}) {  // two lines, or within one
+    SceneReader game;
+    game.settings.config.skipRead = 1;
+    game.scene("A", between ? "一\n[Call \"\", \"B\"]\n二\n\n三" : "一[Call \"\", \"B\"]二\n\n三");
+    game.scene("B", "甲\n\n[Return]").scene("C", "終");
+    game.variables +=
+        "NvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"B\")\nNvsRunScript(0, \"A\")\nNvsRunScript(0, \"A\")\n";
+    for (int i = 1; i <= 5; ++i) game.at(1008 * i, [&] { game.click(); });
+    game.read("C");
+    EXPECT_EQ(game.told(), "甲 16\n一甲 1040\n二 2048\n三 3056\n一甲 4064\n二 4080\n三 4096\n終 4112\n") << between;
+  }
+}
+
 TEST(SceneRun, AutoPlayGivesTimeToRead) {
   SceneReader game;
   game.settings.config.autoPlaySpeed = 50;

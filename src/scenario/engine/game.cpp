@@ -70,3 +70,10 @@ int Game::SaveSystemData() {
 }
 
 }  // namespace vn
+std::vector<KeptFile> Game::SystemFiles() const {
+  std::vector<KeptFile> files = scripts.SystemFiles();
+  if (scene)
+    if (std::optional<KeptFile> texts = scene->files.flags.recordFile()) files.push_back(std::move(*texts));
+  return files;
+}
+

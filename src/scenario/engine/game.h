@@ -91,6 +91,7 @@ struct Game : GameServices, ScriptHost {
   // All that outlives a single game: the scripts' system data, and which texts were read. The codes of
   // ScriptEngine::SaveSystemData; -1 also when the texts' file cannot be written.
   int SaveSystemData();
+  std::vector<KeptFile> SystemFiles() const;  // the same, for a save that writes them beside itself
 
   // For the script machine.
   bool loadFile(std::string_view name, MemoryBlock& file) override;
@@ -138,10 +139,10 @@ struct Game : GameServices, ScriptHost {
 
   bool settingsChanged = false;  // by the program's dialogs; texts have not followed yet
 
-  SceneLinks sceneLinks;            // of scenes that begin from now on
-  std::unique_ptr<NvsScene> scene;  // null: there is none
+  SceneLinks sceneLinks;  // of scenes that begin from now on
   SaveSlots saves;
   MessageBoxWindow messageBox;
+  std::unique_ptr<NvsScene> scene;  // null: there is none
 };
 
 }  // namespace vn

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "scenario/engine/voice_info.h"
+#include "scenario/save/kept_file.h"
 #include "scenario/vm/script_vm.h"
 
 namespace vn {
@@ -47,6 +48,8 @@ class ScriptEngine : public ScriptVm {
   int SaveBlockFlags();  // 0; 1 no name, or the file cannot be created; 2 no block list; -1 it cannot be written
   int LoadBlockFlags();  // 0; 1 no name or no file; 2 damaged, as above
   int SaveSystemData();  // both; 2 when neither has a name
+  // The same files with their contents, for whoever writes them meanwhile.
+  std::vector<KeptFile> SystemFiles() const;
 
   // Variable files that scripts write under a name of their own: a value and a text stand in front and can be read
   // alone. `header` is the address of a plain variable, `text` that of a reference to a text; 0 for none.
@@ -61,6 +64,7 @@ class ScriptEngine : public ScriptVm {
  private:
   Game& game_;
   std::optional<std::string> savePath(std::string_view name) const;
+  Bytes systemData() const;
   int writeSaveFile(std::string_view name, ByteView data);
   bool readSaveFile(std::string_view name, Bytes& data) const;
   void keepDamagedFile(std::string_view name);

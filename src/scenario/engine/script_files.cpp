@@ -33,6 +33,7 @@ int ScriptEngine::writeSaveFile(std::string_view name, ByteView data) {
 }
 
 bool ScriptEngine::readSaveFile(std::string_view name, Bytes& data) const {
+  game_.saves.FinishSaving();  // which may be writing it
   const std::optional<std::string> path = savePath(name);
   MemoryBlock file;
   if (!path || game_.files.LoadFile(*path, heapBlocks(), file) != 0) return false;
@@ -46,8 +47,7 @@ void ScriptEngine::keepDamagedFile(std::string_view name) {
 
 // Stored size, unpacked size, then the stored data: number of voice groups, for each the volume and two flags, and the
 // stream of variables.
-int ScriptEngine::SaveVariables() {
-  if (systemDataName.empty()) return 1;
+Bytes ScriptEngine::systemData() const {
   ByteWriter data;
   data.u32(static_cast<uint32_t>(voices.groups.size()));
   for (const VoiceGroup& group : voices.groups) {
@@ -61,8 +61,10 @@ int ScriptEngine::SaveVariables() {
   file.u32(static_cast<uint32_t>(stored.data.size()));
   file.u32(stored.unpackedSize);
   file.bytes(stored.data);
-  return writeSaveFile(systemDataName, file.data());
+  return file.take();
 }
+
+int ScriptEngine::SaveVariables() { return systemDataName.empty() ? 1 : writeSaveFile(systemDataName, systemData()); }
 
 int ScriptEngine::LoadVariables() {
   Bytes file;
@@ -111,6 +113,16 @@ int ScriptEngine::SaveSystemData() {
     if (const int code = SaveVariables()) return code;
   if (!blockFlagFileName.empty()) return SaveBlockFlags();
   return systemDataName.empty() ? 2 : 0;
+}
+
+std::vector<KeptFile> ScriptEngine::SystemFiles() const {
+  std::vector<KeptFile> files;
+  const auto add = [&](const std::string& name, Bytes data) {
+    if (std::optional<std::string> path = savePath(name)) files.push_back({std::move(*path), std::move(data)});
+  };
+  if (!systemDataName.empty()) add(systemDataName, systemData());
+  if (!blockFlagFileName.empty() && blocks.loaded()) add(blockFlagFileName, blocks.write());
+  return files;
 }
 
 std::optional<ScriptEngine::HeaderParts> ScriptEngine::CheckHeaderVariables(Address header, Address text) const {

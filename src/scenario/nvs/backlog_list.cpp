@@ -10,6 +10,9 @@ namespace {
 
 constexpr size_t kLongestText = 253;  // with its zero byte and a choice's flag it has one byte for its length
 constexpr size_t kMostRecords = 255;
+// Higher than any page and longer than any list of choices: the history adds the heights of all its entries.
+constexpr int32_t kHighestPage = 1 << 20;
+constexpr uint32_t kMostChoices = 255;
 
 template <class... Handlers>
 struct Choose : Handlers... {
@@ -48,7 +51,7 @@ void read(ByteReader& from, BacklogList::TextBlock& block) {
   block.speaker = readName(from);
   block.voice = readName(from);
   block.text = asText(from.bytes(from.u32()));
-  block.height = from.i32();
+  block.height = std::clamp(from.i32(), 0, kHighestPage);
   block.group = from.u8();
 }
 
@@ -64,6 +67,7 @@ void write(ByteWriter& to, const BacklogList::ChoiceBlock& block) {
 void read(ByteReader& from, BacklogList::ChoiceBlock& block) {
   uint32_t count = from.u32();
   block.chosen = from.i32();
+  if (count > kMostChoices) from.fail();
   for (; count > 0 && from.ok(); --count) {
     const uint8_t length = from.u8();
     if (length < 2) from.fail();

@@ -240,7 +240,9 @@ std::optional<BarResult> ButtonBar::ask(const std::string& text, bool underPoint
   return answer == MessageBoxWindow::kUnwinds ? BarResult::kUnwinds : BarResult::kKeepWaiting;
 }
 
+// What the notice says belongs to the story that is left.
 BarResult ButtonBar::leave(SceneExit exit) {
+  scene_.game.messageBox.CancelNotice();
   scene_.run.Leave(exit);
   return BarResult::kLeaves;
 }
@@ -320,13 +322,15 @@ BarResult ButtonBar::quickLoad(int32_t slot) {
     saves.GetSlotCaption(caption, SaveSlots::kQuick, slot, SaveSlots::Separator::kLine);
     if (const auto refused = ask(caption + sjis("をロードしますか？"), false)) return *refused;
     game.channels.PlayChannel(kLoadSound, false);
-  } else {
+  }
+  saves.pendingFile = path;
+  const BarResult result = leave(SceneExit::kLoaded);
+  if (!config.confirmLoading) {
     game.messageBox.ShowNotice(
         slot < 0 ? sjis("クイックロードを実行しました") : named("スロット%sからロードしました", slot),
         config.noWaits ? kNoticeSoon : kNoticeLater);
   }
-  saves.pendingFile = path;
-  return leave(SceneExit::kLoaded);
+  return result;
 }
 
 // The scene itself may have hidden the text of the last page.
@@ -393,10 +397,8 @@ BarResult ButtonBar::openSaveScreen(bool save) {
   if (links.saveScreenMode) memory.setWord(links.saveScreenMode, save ? 1 : 0);
   const int result = runScreen("SaveLoad");
   if (result == kSceneUnwinds) return BarResult::kUnwinds;
-  if (result == kSceneOk && links.saveScreenResult && memory.word(links.saveScreenResult) == kLoaded) {
-    scene_.game.messageBox.CancelNotice();
+  if (result == kSceneOk && links.saveScreenResult && memory.word(links.saveScreenResult) == kLoaded)
     return leave(SceneExit::kLoaded);
-  }
   scene_.run.EndMenuPause();
   return BarResult::kKeepWaiting;
 }

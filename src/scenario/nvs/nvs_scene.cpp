@@ -31,6 +31,7 @@ NvsScene::NvsScene(Game& theGame)
 }
 
 NvsScene::~NvsScene() {
+  game.saves.FinishSaving();  // which may be writing what was read: the last word is this scene's
   EndScene();
   game.controls.SetOwner(nullptr);
 }

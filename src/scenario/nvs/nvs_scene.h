@@ -55,7 +55,7 @@ class NvsScene {
 
   // --- Saves. docs/save_files.md lists the bytes.
   int WriteSavedState(ByteWriter& to, bool withHistory);  // 0; 2 nothing runs
-  // Null: 1 damaged, or a scene file is missing; 2 the history is damaged; 3 the scene file has no such message.
+  // Null: 1 damaged, or its scene files are missing; 2 the history is damaged.
   std::unique_ptr<SavedScene> ReadSavedState(ByteReader& from, bool withHistory, int& code) const;
   void Take(std::unique_ptr<SavedScene> saved);  // ends what runs; the next Run(true) shows it and goes on there
   std::string GetSaveMessageText();              // the page on the screen, with its speaker in brackets

@@ -114,6 +114,7 @@ int NvsScene::WriteSavedState(ByteWriter& to, bool withHistory) {
   to.u8(interpreter.waits());
   writeText(to, interpreter.gathered);
   for (const int page : {0, 1}) to.write(layers.background(page).viewBefore);
+  files.SaveMarks(to, state.run.messageId);
   to.patch(sizeAt, static_cast<uint32_t>(to.position() - sizeAt - 4));
   return 0;
 }
@@ -135,7 +136,7 @@ std::string NvsScene::GetSaveMessageText() {
 }
 
 std::unique_ptr<SavedScene> NvsScene::ReadSavedState(ByteReader& from, bool withHistory, int& code) const {
-  constexpr int kFilesFailed = 1, kHistoryFailed = 2, kNoSuchMessage = 3;
+  constexpr int kFilesFailed = 1, kHistoryFailed = 2;
   auto saved = std::make_unique<SavedScene>();
   const auto refuse = [&](int why) {
     code = why;
@@ -153,19 +154,27 @@ std::unique_ptr<SavedScene> NvsScene::ReadSavedState(ByteReader& from, bool with
   readChoices(extension, *saved);
   readText(extension, saved->page);
   if (!from.ok() || !extension.ok()) return refuse(kFilesFailed);
-  const bool same = extension.u32() == saved->files->sum(), waits = extension.u8() != 0;
+  const uint32_t sum = extension.u32();
+  const bool waits = extension.u8() != 0;
   readText(extension, saved->gathered);
   for (RecordedView& view : saved->viewsBefore) view = extension.read<RecordedView>();
-  if (same && extension.ok()) {
+  const bool whole = extension.ok();  // the first version's saves end before
+  if (whole && !extension.atEnd()) saved->files->ReadMarks(extension);
+  RunRecord& run = saved->state.run;
+  const TobFile::Saved::Place place = saved->files->GoOn(whole ? sum : 0, run.messageId);
+  if (place == TobFile::Saved::Place::kSame) {
     saved->resume = waits ? SceneResume::kWait : SceneResume::kText;
     return saved;
   }
-  // The place says nothing in another file, but messages keep their numbers. Without one the scene begins again.
-  const int32_t message = saved->state.run.messageId;
-  saved->resume = message < 0 ? SceneResume::kText : SceneResume::kReread;
+  // What the player had before him is gone, or built anew.
   saved->gathered = {};
-  if (message < 0) saved->choices.clear();
-  return saved->files->GoToMessage(message) ? std::move(saved) : refuse(kNoSuchMessage);
+  if (place != TobFile::Saved::Place::kQuestion) saved->choices.clear();
+  saved->resume = SceneResume::kReread;
+  if (place == TobFile::Saved::Place::kText) {
+    saved->resume = SceneResume::kText;
+    run.waiting = run.choosing = false;
+  }
+  return saved;
 }
 
 void NvsScene::Take(std::unique_ptr<SavedScene> saved) {

@@ -55,11 +55,16 @@ int SceneFlags::SaveRecords(std::string_view path) {
   if (target.empty()) return 1;
   if (!loaded()) return 2;
   FileObject file(files_);
-  if (file.Create(target, true) != 0) return 1;
+  if (file.Create(target, true, WriteMode::kReplaceLinked) != 0) return 1;
   file.Write(asText(sets_.write()));
   if (file.Close() == 0) return 0;
   logError(target + " cannot be written");
   return -1;
+}
+
+std::optional<KeptFile> SceneFlags::recordFile() const {
+  if (recordFile_.empty() || !loaded()) return std::nullopt;
+  return KeptFile{recordFile_, sets_.write()};
 }
 
 int SceneFlags::LoadRecords(std::string_view path) {

@@ -2,9 +2,11 @@
 // many texts they have. TobFile owns the one table.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
+#include "scenario/save/kept_file.h"
 #include "scenario/vm/block_flags.h"
 
 namespace vn {
@@ -35,6 +37,7 @@ class SceneFlags {
   void SetRecordFile(std::string_view path) { recordFile_ = path; }
   // 0; 1 no path, or the file cannot be created; 2 no flag table; -1 it cannot be written, and the old one stays.
   int SaveRecords(std::string_view path = {});
+  std::optional<KeptFile> recordFile() const;  // and what belongs into it now
   // Sets whose size has changed since stay clear. 0; 1 no path or no file; 2 it is damaged: nothing has changed, and a
   // copy is kept.
   int LoadRecords(std::string_view path = {});

@@ -8,6 +8,7 @@
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/scene_operations.h"
+#include "scenario/nvs/scene_scan.h"
 
 namespace vn {
 
@@ -29,12 +30,10 @@ enum BuiltIn : uint32_t {
   kUnloadScript = sceneOperation("UnloadScript")  // the last one
 };
 
-// Where a value comes from.
-enum Source { kConstant = 0, kText = 1, kVariable = 2, kExpression = 3 };
-// Kinds of arguments; the others are types, and a source follows.
-constexpr int kOmitted = 0, kUntyped = 2;
-// In place of a condition's source.
-constexpr int kAlways = 1;
+constexpr bool waitsForReader(uint32_t operation) {
+  return operation == sceneOperation("EndPage") || operation == sceneOperation("Choice") ||
+         operation == sceneOperation("WaitChoice");
+}
 
 }  // namespace
 
@@ -72,6 +71,7 @@ bool SceneInterpreter::passesWaits() const {
 
 int SceneInterpreter::Execute() {
   if (!scene_.files.running()) return kSceneNotOpen;
+  callsAtBegin_ = scene_.files.openCalls();
   for (;;) {
     ByteReader in = reader();
     const std::string_view rest = asText(in.bytes(in.left()));
@@ -100,8 +100,9 @@ int SceneInterpreter::Execute() {
 std::optional<int> SceneInterpreter::runCommand(ByteReader in) {
   const uint32_t operation = in.u32();
   Word condition = 1;
-  const int kind = in.u8();
-  if (kind != kAlways && !readValue(in, kind, condition)) return fail("a condition cannot be evaluated");
+  const uint8_t kind = in.u8();
+  if (kind != kUnconditional && !readValue(in, static_cast<SceneSource>(kind), condition))
+    return fail("a condition cannot be evaluated");
   if (operation == kBranchUnless) condition = !condition;
   if (!condition) {
     const size_t at = in.position();
@@ -115,9 +116,14 @@ std::optional<int> SceneInterpreter::runCommand(ByteReader in) {
     if (!readArgument(in, value)) return fail("an argument cannot be evaluated");
   const SceneOperationEntry* entry = findSceneOperation(operation);
   if (!in.ok() || !entry) return fail("a command is damaged");
-  if (operation > kUnloadScript && entry->role == SceneRole::kDeed && scene_.run.rereads()) {
-    moveTo(in);
-    return std::nullopt;
+  if (operation > kUnloadScript && scene_.run.rereads()) {
+    // Pages that the message has called were read before as well.
+    const bool page = scene_.files.openCalls() > callsAtBegin_ && waitsForReader(operation);
+    if (page) gathered = {};
+    if (page || entry->role == SceneRole::kDeed) {
+      moveTo(in);
+      return std::nullopt;
+    }
   }
 
   const TobFile& files = scene_.files;
@@ -159,7 +165,7 @@ std::optional<int> SceneInterpreter::runBuiltIn(uint32_t operation, const SceneA
       target.offset = args.number(0);
     else
       target.label = args.text(0);
-    if (!target.file.empty() && operation != kReturn) scene_.state.run.messageId = -1;
+    if (!target.file.empty()) scene_.state.run.messageId = -1;
     return target;
   };
   switch (operation) {
@@ -169,12 +175,27 @@ std::optional<int> SceneInterpreter::runBuiltIn(uint32_t operation, const SceneA
       return gather(std::to_string(args.number(0))) ? std::nullopt : fail("a page has too much text");
     case kPrintText:
       return gather(args.text(0)) ? std::nullopt : fail("a page has too much text");
-    case kCall:
-      return goTo(files.Call(target()));
+    case kCall: {
+      const int32_t message = scene_.state.run.messageId;
+      callerIsNew_ = !gathered.text.empty() && !scene_.state.run.read;
+      return goTo(files.Call(target(), message));
+    }
     case kJump:
       return goTo(files.Jump(target()));
-    case kReturn:
-      return goTo(files.Return(target()));
+    case kReturn: {
+      if (files.openCalls() == 0) return kSceneOk;  // nobody has called: the scene ends
+      // The message that has called goes on, as new as it was. What stood before the call was seen there.
+      const SceneTarget back = target();
+      int32_t message = -1;
+      const Address place = files.Return(back, &message);
+      callerIsNew_ = false;
+      if (message >= 0 && back.file.empty()) {
+        scene_.run.EnterMessage(message);
+        if (gathered.text.empty()) scene_.run.MarkRead();
+      }
+      if (files.openCalls() < callsAtBegin_ && scene_.run.rereads()) scene_.run.EndRereading();
+      return goTo(place);
+    }
     case kLoadScript:
       files.Preload(args.text(0));
       return std::nullopt;
@@ -188,13 +209,13 @@ std::optional<int> SceneInterpreter::runBuiltIn(uint32_t operation, const SceneA
 }
 
 // A variable is given by its place in the table of all variables, and the element's number.
-bool SceneInterpreter::readValue(ByteReader& in, int kind, Word& value) {
+bool SceneInterpreter::readValue(ByteReader& in, SceneSource source, Word& value) {
   const ScriptEngine& scripts = scene_.game.scripts;
-  switch (kind) {
-    case kConstant:
+  switch (source) {
+    case SceneSource::kConstant:
       value = in.u32();
       return in.ok();
-    case kVariable: {
+    case SceneSource::kVariable: {
       const auto& variables = scripts.variables.entries();
       const uint32_t index = in.u32(), element = in.u32();
       if (index >= variables.size()) return false;
@@ -204,7 +225,7 @@ bool SceneInterpreter::readValue(ByteReader& in, int kind, Word& value) {
       value = scripts.memory.word(variable.pointer + 4 * element);
       return in.ok();
     }
-    case kExpression:
+    case SceneSource::kExpression:
       if (runCode(in, in.u16(), true) != kSceneOk) return false;
       value = scripts.memory.word(scripts.engineVariable(EngineVariable::kRetNvsExp));
       return true;
@@ -214,12 +235,12 @@ bool SceneInterpreter::readValue(ByteReader& in, int kind, Word& value) {
 }
 
 bool SceneInterpreter::readArgument(ByteReader& in, SceneArg& arg) {
-  const uint8_t kind = in.u8();
-  if (kind == kOmitted) return in.ok();
-  if (kind == kUntyped) return readValue(in, kConstant, arg.value);
-  arg.type = kind;
-  const int source = in.u8();
-  if (source != kText) return readValue(in, source, arg.value);
+  const uint8_t type = in.u8();
+  if (type == SceneArg::kOmitted) return in.ok();
+  if (type == kUntypedArgument) return readValue(in, SceneSource::kConstant, arg.value);
+  arg.type = type;
+  const auto source = static_cast<SceneSource>(in.u8());
+  if (source != SceneSource::kText) return readValue(in, source, arg.value);
   arg.type |= 2;
   const size_t length = in.u16(), at = in.position();
   arg.text = in.fixedText(length);
@@ -229,42 +250,15 @@ bool SceneInterpreter::readArgument(ByteReader& in, SceneArg& arg) {
 
 // Follows the file, not the story: what a branch names may never be shown. At damage it stops; Execute will tell.
 void SceneInterpreter::DecodeAhead() const {
-  ByteReader in = reader();
-  const auto skipLinks = [&](bool expression) {
-    const size_t links = in.position();
-    in.seek(links + (expression ? in.u16() : in.u32()));
-  };
-  const auto skipValue = [&](int source) {
-    if (source == kExpression) {
-      in.skip(in.u16() + 1u);
-      skipLinks(true);
-    } else {
-      in.skip(source == kVariable ? 8 : 4);
-    }
-  };
-  while (const uint8_t character = in.u8()) {
-    const uint8_t kind = character == '[' ? in.u8() : character;
-    if (character != '[' || (kind != ' ' && kind != 's')) {
-      if (isLeadByte(kind)) in.skip(1);
-      continue;
-    }
-    if (kind == 's') {
-      in.skip(size_t{in.u32()} + 1);
-      skipLinks(false);
-      continue;
-    }
-    if (in.u32() == sceneOperation("EndPage")) return;
-    if (const int condition = in.u8(); condition != kAlways) skipValue(condition);
-    in.skip(4);
-    for (int count = in.u8(); count > 0 && in.ok(); --count) {
-      const int type = in.u8();
-      if (type == kOmitted) continue;
-      const int source = type == kUntyped ? static_cast<int>(kConstant) : in.u8();
-      if (source == kText)
-        scene_.game.images.DecodeAhead(in.fixedText(in.u16()));
-      else
-        skipValue(source);
-    }
+  const ByteReader in = reader();
+  ByteReader all = in;
+  all.seek(0);
+  SceneScan scan(all.bytes(all.left()), in.position());
+  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd;) {
+    if (item != SceneScan::Item::kCommand) continue;
+    if (scan.operation == sceneOperation("EndPage")) return;
+    for (const SceneArg& arg : scan.arguments)
+      if (arg.isText()) scene_.game.images.DecodeAhead(arg.text);
   }
 }
 

@@ -10,6 +10,7 @@
 
 #include "base/bytes.h"
 #include "scenario/nvs/scene_args.h"
+#include "scenario/nvs/scene_scan.h"
 #include "scenario/nvs/scene_state.h"
 #include "scenario/vm/script_context.h"
 
@@ -45,6 +46,9 @@ class SceneInterpreter {
   // --- Where a save goes on: at the command that waits for the player, which then waits again, else behind what runs.
   Address place() const;
   bool waits() const { return waiting_; }
+
+  // Whether the text of a called scene stands behind some of its caller's that is new to the player.
+  bool continuesNewText() { return callerIsNew_ = callerIsNew_ && !gathered.text.empty(); }
 
   // --- Deferred commands. `text` begins behind "\0[" and is moved to what follows the record.
   int RunDeferred(std::string_view& text);  // 0 goes on; others stop the text
@@ -85,7 +89,7 @@ class SceneInterpreter {
   std::optional<int> goTo(Address place);
   std::optional<int> fail(const char* reason);
 
-  bool readValue(ByteReader& in, int kind, Word& value);  // false: the file is damaged, or its code failed
+  bool readValue(ByteReader& in, SceneSource source, Word& value);  // false: the file is damaged, or its code failed
   bool readArgument(ByteReader& in, SceneArg& arg);
   int runCode(ByteReader& in, uint32_t size, bool expression);
   int runToEnd(StepResult step, int scripts);
@@ -93,6 +97,8 @@ class SceneInterpreter {
   NvsScene& scene_;
   ScriptContext context_;
   uint32_t chain_ = 0, commands_ = 0;
+  size_t callsAtBegin_ = 0;  // that are open when the run begins
+  bool callerIsNew_ = false;
   bool runsDeferred_ = false;
   Address next_ = 0;  // see place(); 0: the cursor
   bool waiting_ = false;

@@ -171,6 +171,14 @@ void SceneRun::EndPageCount() {
 
 void SceneRun::MarkRead() {
   if (scene_.state.run.messageId >= 0) scene_.files.flags.SetFlag(scene_.state.run.messageId);
+void SceneRun::EnterMessage(int32_t number) {
+  RunRecord& run = scene_.state.run;
+  run.messageId = number;
+  run.read = scene_.files.flags.TestFlag(number) && !scene_.interpreter.continuesNewText();
+  if (!run.read) run.skipPage = false;
+  AllowSkip();
+}
+
 }
 
 int SceneRun::WaitPage(PageEnd end, bool withVoice) {

@@ -80,10 +80,12 @@ class SceneRun {
   int WaitPage(PageEnd end, bool withVoice);
   int WaitChoice();
   void EndPageCount();
+  void EnterMessage(int32_t number);
   void MarkRead();  // the current message
   // Until the first wait of a scene that comes from a save.
   bool resuming() const { return resume_ != SceneResume::kText; }
   bool rereads() const { return resume_ == SceneResume::kReread; }
+  void EndRereading() { resume_ = SceneResume::kText; }  // what follows is new to the player
   void SetPendingVoice(std::string_view name) { pendingVoice_ = name; }  // that the next page speaks
 
   // The player gets these choices; below 0 `firstMark` says that nobody remembers which were taken. Choices that come

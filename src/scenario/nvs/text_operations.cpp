@@ -12,11 +12,7 @@ using Scene = NvsScene;
 using Args = SceneArgs;
 
 int OpMessageId(Scene& scene, const Args& args) {
-  RunRecord& run = scene.state.run;
-  run.messageId = args.number(0);
-  run.read = scene.files.flags.TestFlag(run.messageId);
-  if (!run.read) run.skipPage = false;
-  scene.run.AllowSkip();
+  scene.run.EnterMessage(args.number(0));
   return kSceneOk;
 }
 

@@ -54,6 +54,12 @@ std::optional<uint32_t> TobFile::TobBlock::GetTableEntry(uint32_t index) const {
   return file.u32();
 }
 
+SceneMap TobFile::TobBlock::map() const {
+  std::vector<uint32_t> messages(tableCount);
+  for (uint32_t i = 0; i < tableCount; ++i) messages[i] = *GetTableEntry(i);
+  return SceneMap(image.bytes().subspan(code), std::move(messages), labels);
+}
+
 std::unique_ptr<TobFile::TobBlock> TobFile::load(std::string_view name, int& code) const {
   auto block = std::make_unique<TobBlock>();
   const std::string path = folder_ + std::string(name) + ".TOB";
@@ -85,6 +91,24 @@ TobFile::TobBlock* TobFile::blockAt(int32_t position, const Blocks& stack, const
   const Blocks& blocks = position == kStackTop ? stack : kept;
   const size_t index = position == kStackTop ? blocks.size() - 1 : static_cast<size_t>(position);
   return index < blocks.size() ? blocks[index].get() : nullptr;
+}
+
+std::vector<TobFile::TobBlock*> TobFile::filesOf(const Blocks& stack, const Blocks& kept, const Returns& returns,
+                                                 int32_t position) {
+  std::vector<TobBlock*> files(returns.size() + 1);
+  size_t left = stack.size();
+  const auto at = [&](int32_t where) {
+    return where != kStackTop ? blockAt(where, stack, kept) : left > 0 ? stack[left - 1].get() : nullptr;
+  };
+  files.back() = at(position);
+  for (size_t i = returns.size(); i > 0; --i) {
+    if (const int32_t back = returns[i - 1].block; back != kSameBlock) {
+      if (position == kStackTop && left > 0) --left;
+      position = back;
+    }
+    files[i - 1] = at(position);
+  }
+  return files;
 }
 
 bool TobFile::makeCurrent(int32_t position) {
@@ -165,13 +189,13 @@ Address TobFile::placeOf(const SceneTarget& target) const {
   return 0;
 }
 
-Address TobFile::Call(const SceneTarget& target) {
+Address TobFile::Call(const SceneTarget& target, int32_t message) {
   if (!current_) return 0;
   if (returns_.size() == kDeepestCall) {
     logError("The scene " + current_->name + " calls without end");
     return 0;
   }
-  returns_.push_back({target.file.empty() ? kSameBlock : position_, cursor - begin()});
+  returns_.push_back({target.file.empty() ? kSameBlock : position_, cursor - begin(), message});
   if (!target.file.empty() && !leaveFor(target.file, false)) {
     returns_.pop_back();
     return 0;
@@ -183,7 +207,7 @@ Address TobFile::Jump(const SceneTarget& target) {
   return !target.file.empty() && !leaveFor(target.file, true) ? 0 : placeOf(target);
 }
 
-Address TobFile::Return(const SceneTarget& target) {
+Address TobFile::Return(const SceneTarget& target, int32_t* message) {
   if (returns_.empty()) return 0;
   const ReturnEntry back = returns_.back();
   returns_.pop_back();
@@ -191,6 +215,7 @@ Address TobFile::Return(const SceneTarget& target) {
     if (position_ == kStackTop && !stack_.empty()) stack_.pop_back();
     if (!makeCurrent(back.block)) return 0;
   }
+  if (message) *message = back.message;
   const bool elsewhere = !target.file.empty();
   if (elsewhere && !leaveFor(target.file, true)) return 0;
   SceneTarget place{.file = {}, .label = target.label, .offset = target.offset};
@@ -221,6 +246,19 @@ int TobFile::SaveState(ByteWriter& to, Address place) const {
   return 0;
 }
 
+// Around the running message the sums of texts; for each call the sum of the file to return to, the message that goes
+// on there, and the place in it.
+void TobFile::SaveMarks(ByteWriter& to, int32_t message) const {
+  if (!current_) return;
+  to.write(current_->map().markMessage(message).texts);
+  const std::vector<TobBlock*> files = filesOf(stack_, kept_, returns_, position_);
+  for (size_t i = 0; i < returns_.size(); ++i) {
+    Saved::CallPlace place{.sum = 0, .message = returns_[i].message, .mark = {}};
+    if (files[i]) place.sum = files[i]->sum, place.mark = files[i]->map().markCall(returns_[i].offset);
+    to.write(place);
+  }
+}
+
 std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) const {
   auto saved = std::make_unique<Saved>();
   const auto refuse = [&](int why) {
@@ -235,7 +273,6 @@ std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) 
       if (!from.ok() || blocks->size() == kMostFiles) return refuse(1);
       int reason = 0;
       blocks->push_back(load(name, reason));
-      if (!blocks->back()) return refuse(2);
     }
   }
   for (uint32_t count = from.u32(); count > 0; --count) {
@@ -246,8 +283,9 @@ std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) 
   saved->position = from.i32();
   saved->offset = from.u32();
   if (!from.ok() || saved->position < kStackTop) return refuse(1);
-  const TobBlock* block = blockAt(saved->position, saved->stack, saved->kept);
-  return block && saved->offset <= block->codeSize() ? std::move(saved) : refuse(3);
+  const std::vector<TobBlock*> files = filesOf(saved->stack, saved->kept, saved->returns, saved->position);
+  const bool any = std::any_of(files.begin(), files.end(), [](const TobBlock* file) { return file != nullptr; });
+  return any ? std::move(saved) : refuse(2);
 }
 
 void TobFile::Take(std::unique_ptr<Saved> saved) {
@@ -259,11 +297,71 @@ void TobFile::Take(std::unique_ptr<Saved> saved) {
   cursor = begin() + saved->offset;
 }
 
-bool TobFile::Saved::GoToMessage(int32_t number) {
-  const std::optional<uint32_t> place = number < 0 ? 0 : current().GetTableEntry(static_cast<uint32_t>(number));
-  if (!place || *place > current().codeSize()) return false;
-  offset = *place;
-  return true;
+// --- A save in the files as they are today.
+
+void TobFile::Saved::ReadMarks(ByteReader& from) {
+  texts = from.read<decltype(texts)>();
+  for (size_t i = 0; i < returns.size(); ++i) {
+    constexpr int32_t kMostMessages = 1 << 24;
+    CallPlace& place = calls.emplace_back(from.read<CallPlace>());
+    place.mark.message.number = std::clamp(place.mark.message.number, -1, kMostMessages);
+  }
+  if (!from.ok()) texts = {}, calls.clear();
+}
+
+// Without marks nothing tells whether a file has changed.
+void TobFile::Saved::findReturns() {
+  const std::vector<TobBlock*> files = filesOf(stack, kept, returns, position);
+  for (size_t i = 0; i < returns.size(); ++i) {
+    if (!files[i]) continue;
+    ReturnEntry& back = returns[i];
+    const bool marked = !calls.empty();
+    if (marked && calls[i].sum == files[i]->sum) {
+      back.message = calls[i].message;
+      continue;
+    }
+    const SceneMap map = files[i]->map();
+    if (marked) back.offset = map.findCall(calls[i].mark);
+    back.message = map.messageAt(back.offset - (back.offset > 0));
+  }
+}
+
+// Calls return past them. True when the current file was one: the story goes on behind its call.
+bool TobFile::Saved::leaveMissingFiles(int32_t& message) {
+  const std::vector<TobBlock*> files = filesOf(stack, kept, returns, position);
+  const bool left = !files.back();
+  Returns rest;
+  for (size_t i = 0; i < returns.size(); ++i)
+    if (files[i]) rest.push_back(returns[i]);
+  returns = std::move(rest);
+  if (left) {
+    position = returns.back().block;
+    offset = returns.back().offset;
+    message = returns.back().message;
+    returns.pop_back();
+  }
+  std::erase(stack, nullptr);
+  for (int32_t at = static_cast<int32_t>(kept.size()) - 1; at >= 0; --at) {
+    if (kept[at]) continue;
+    kept.erase(kept.begin() + at);
+    for (ReturnEntry& back : returns) back.block -= back.block > at;
+    position -= position > at;
+  }
+  return left;
+}
+
+TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, int32_t& message) {
+  findReturns();
+  if (leaveMissingFiles(message)) return Place::kText;
+  const TobBlock& file = *blockAt(position, stack, kept);
+  if (sum == file.sum && offset <= file.codeSize()) return Place::kSame;
+  const SceneMap map = file.map();
+  const SceneMap::Found found = map.findMessage({.number = message, .texts = texts});
+  const bool none = message < 0 || file.tableCount == 0;
+  message = none ? -1 : std::max(found.message, 0);
+  offset = map.offsetOf(message);
+  if (none) return Place::kText;
+  return !found.gone && map.offersChoices(message) ? Place::kQuestion : Place::kMessage;
 }
 
 }  // namespace vn

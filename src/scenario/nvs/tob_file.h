@@ -16,6 +16,7 @@
 #include "base/bytes.h"
 #include "resources/memory_block.h"
 #include "scenario/nvs/scene_flags.h"
+#include "scenario/nvs/scene_map.h"
 #include "words/script_memory.h"
 
 namespace vn {
@@ -46,11 +47,12 @@ class TobFile {
 
   // --- Ways through them: the place to go on from, or 0 when there is none, which the log tells. Files that were gone
   // to are unloaded when the scene leaves them for good.
-  Address Call(const SceneTarget& target);
+  Address Call(const SceneTarget& target, int32_t message = -1);  // the running message, which the return gives back
   Address Jump(const SceneTarget& target);
   // To another place than the call's when the target has one: offset 0 is none, -1 the text's begin. Without a call
   // there is no place, and that is no fault.
-  Address Return(const SceneTarget& target);
+  Address Return(const SceneTarget& target, int32_t* message = nullptr);
+  size_t openCalls() const { return returns_.size(); }
 
   // --- The current file.
   bool running() const { return current_ != nullptr; }
@@ -62,10 +64,11 @@ class TobFile {
 
   uint32_t sum() const { return current_ ? current_->sum : 0; }  // of its bytes: another one after a change
 
-  // --- What saves keep: the files' names, the ways back, and the place where the text goes on.
+  // --- What saves keep: the files' names, the ways back, and the place where the text goes on; and elsewhere what
+  // finds the places again in changed files.
   int SaveState(ByteWriter& to, Address place) const;  // 0; 1 nothing runs
-  // The files of a save, which count once they are taken over. Null: 1 damaged; 2 a file cannot be loaded; 3 there is
-  // no such place.
+  void SaveMarks(ByteWriter& to, int32_t message) const;
+  // The files of a save, which count once they are taken over. Null: 1 damaged; 2 none of the files is there any more.
   class Saved;
   std::unique_ptr<Saved> ReadState(ByteReader& from, int& code) const;
   void Take(std::unique_ptr<Saved> saved);
@@ -82,6 +85,7 @@ class TobFile {
     uint32_t codeSize() const { return image.size() - code; }
     std::optional<uint32_t> FindLabel(std::string_view label) const;
     std::optional<uint32_t> GetTableEntry(uint32_t index) const;
+    SceneMap map() const;
     bool read();
   };
   using Blocks = std::vector<std::unique_ptr<TobBlock>>;
@@ -91,11 +95,16 @@ class TobFile {
   struct ReturnEntry {
     int32_t block;
     uint32_t offset;
+    int32_t message = -1;  // that goes on there
   };
+  using Returns = std::vector<ReturnEntry>;
 
   std::unique_ptr<TobBlock> load(std::string_view name, int& code) const;
   int32_t findKept(std::string_view name) const;                                        // kStackTop: it is none of them
   static TobBlock* blockAt(int32_t position, const Blocks& stack, const Blocks& kept);  // null: there is none
+  // The files that the calls return to, in the order of `returns`, and last the current one. Null: there is none.
+  static std::vector<TobBlock*> filesOf(const Blocks& stack, const Blocks& kept, const Returns& returns,
+                                        int32_t position);
   bool makeCurrent(int32_t position);
   bool leaveFor(std::string_view name, bool forGood);
   Address placeOf(const SceneTarget& target) const;
@@ -103,24 +112,42 @@ class TobFile {
   Game& game_;
   std::string folder_;
   Blocks stack_, kept_;
-  std::vector<ReturnEntry> returns_;
+  Returns returns_;
   TobBlock* current_ = nullptr;
   int32_t position_ = kStackTop;  // of the current file
 };
 
 class TobFile::Saved {
  public:
-  uint32_t sum() const { return current().sum; }  // of the current file, as it is today
-  bool GoToMessage(int32_t number);               // below 0 to the text's begin. False: there is no such message
+  void ReadMarks(ByteReader& from);  // saves of the first versions have none
+
+  // Finds all places in the files as they are today. `sum`: of the current file, as it was, 0 unknown; `message`: the
+  // one that ran, which becomes the one that runs now.
+  enum class Place {
+    kSame,      // nothing has changed there
+    kMessage,   // the message begins again, or the nearest one that is left
+    kQuestion,  // the same, and it still has choices
+    kText       // without a message: where the text begins, or behind the call of a file that is gone
+  };
+  Place GoOn(uint32_t sum, int32_t& message);
 
  private:
   friend class TobFile;
-  const TobBlock& current() const { return *blockAt(position, stack, kept); }
+  struct CallPlace {
+    uint32_t sum;  // of the file
+    int32_t message;
+    CallTrace mark;
+  };
+  static_assert(sizeof(CallPlace) == 92);
+  void findReturns();
+  bool leaveMissingFiles(int32_t& message);
 
-  Blocks stack, kept;
-  std::vector<ReturnEntry> returns;
+  Blocks stack, kept;  // null: the game has this file no longer
+  Returns returns;
   int32_t position = kStackTop;
   uint32_t offset = 0;
+  MessageTrace::Texts texts{};  // around the message
+  std::vector<CallPlace> calls;
 };
 
 }  // namespace vn

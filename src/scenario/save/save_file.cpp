@@ -7,7 +7,7 @@
 namespace vn {
 
 namespace {
-constexpr std::string_view kMagic = "KSV0";
+constexpr std::string_view kMagic = "KSV0", kNumberMagic = "KSN1";
 constexpr size_t kPictureBytes = size_t{SaveHeader::kPicture.width} * SaveHeader::kPicture.height * 3;
 constexpr size_t kTitleBytes = 44, kMessageBytes = 144;
 static_assert(SaveHeader::kMessageAt == 8 + kPictureBytes + kTitleBytes);
@@ -58,8 +58,9 @@ std::string SaveHeader::MessageInLines() const {
   return lines;
 }
 
-// The state's stored size, its size before packing or 0, the sum of the stored bytes, and these.
-Bytes writeSaveFile(const SaveHeader& header, Bytes state) {
+// The state's stored size, its size before packing or 0, the sum of the stored bytes, and these; the number, if it has
+// one, and its magic.
+Bytes writeSaveFile(const SaveHeader& header, Bytes state, uint32_t number) {
   ByteWriter file;
   header.write(file);
   const StoredData stored = lzssStore(std::move(state));
@@ -67,7 +68,17 @@ Bytes writeSaveFile(const SaveHeader& header, Bytes state) {
   file.u32(stored.unpackedSize);
   file.u8(sumOf(stored.data));
   file.bytes(stored.data);
+  if (number != 0) {
+    file.u32(number);
+    file.text(kNumberMagic);
+  }
   return file.take();
+}
+
+uint32_t readSaveNumber(ByteView fileEnd) {
+  ByteReader file(fileEnd);
+  const uint32_t number = file.u32();
+  return asText(file.bytes(kNumberMagic.size())) == kNumberMagic ? number : 0;
 }
 
 int readGameState(ByteView data, Bytes& state) {

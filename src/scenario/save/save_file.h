@@ -27,7 +27,12 @@ struct SaveHeader {
   int read(ByteReader& file);
 };
 
-Bytes writeSaveFile(const SaveHeader& header, Bytes state);
+// The saves of a ring are numbered, so that the newest can be told whatever has become of clocks, settings and the
+// times of files. 0: another save, or one from before there were numbers.
+constexpr uint32_t kSaveNumberBytes = 8;  // at the file's end
+uint32_t readSaveNumber(ByteView fileEnd);
+
+Bytes writeSaveFile(const SaveHeader& header, Bytes state, uint32_t number = 0);
 int readGameState(ByteView file, Bytes& state);
 
 }  // namespace vn

@@ -17,16 +17,6 @@ namespace vn {
 
 namespace {
 
-// The slots of a page that are chosen by themselves.
-struct Ring {
-  int32_t first, last;
-  uint8_t AppConfig::*next;
-};
-constexpr Ring kAutomaticRing{0, 9, &AppConfig::autoSaveNext}, kQuickRing{5, 9, &AppConfig::quickSaveNext};
-const Ring* ringOf(int32_t page) {
-  return page == SaveSlots::kAutomatic ? &kAutomaticRing : page == SaveSlots::kQuick ? &kQuickRing : nullptr;
-}
-
 // With all pixels that there are, as far as the graphics library can do that.
 Bytes smallPicture(DibSurface& from, DibSurface& small) {
   constexpr uint8_t kOpaque = 255;
@@ -52,27 +42,11 @@ std::string SaveSlots::pathOf(int32_t page, int32_t slot) const {
 
 int SaveSlots::SlotFilePath(std::string& path, int32_t page, int32_t slot) {
   FinishSaving();
-  const auto exists = [&](int32_t number) { return game_.files.FindFile(path, pathOf(page, number)) == 0; };
-  if (slot >= 0) return exists(slot) ? 0 : 3;
-  const Ring* ring = ringOf(page);
-  if (!ring) return 3;
-  int32_t newest = game_.settings.config.*ring->next;
-  for (int32_t tries = ring->first; tries <= ring->last; ++tries) {
-    if (--newest < ring->first || newest > ring->last) newest = ring->last;
-    if (exists(newest)) return 0;
-  }
-  return page == kAutomatic ? 1 : 2;
-}
-
-// Used up also by a save that fails: the next one then tries another file.
-int32_t SaveSlots::nextSlot(int32_t page) {
-  const Ring* ring = ringOf(page);
-  if (!ring) return 0;
-  uint8_t& next = game_.settings.config.*ring->next;
-  if (next < ring->first || next > ring->last) next = static_cast<uint8_t>(ring->first);
-  const int32_t slot = next;
-  next = static_cast<uint8_t>(slot == ring->last ? ring->first : slot + 1);
-  return slot;
+  if (slot >= 0) return game_.files.FindFile(path, pathOf(page, slot)) == 0 ? 0 : 3;
+  const Newest newest = newestOf(page);
+  if (newest.slot < 0) return page == kAutomatic ? 1 : page == kQuick ? 2 : 3;
+  path = newest.path;
+  return 0;
 }
 
 // --- Writing.
@@ -101,18 +75,24 @@ int SaveSlots::BeginSaving(int32_t page, int32_t slot) {
   if (game_.settings.config.textAsSaveComment) header.message = messageText();
   Bytes state;
   if (SerializeGameState(state, true) != 0) return kNoState;
-  if (slot < 0) slot = nextSlot(page);
+  const uint32_t number = takeSlot(page, slot);
   const std::optional<HostPath> path = fileOf(pathOf(page, slot));
   if (!path) return kNotWritten;
+  std::vector<std::pair<HostPath, Bytes>> besides;
+  for (KeptFile& file : game_.SystemFiles())
+    if (const std::optional<HostPath> place = fileOf(file.path)) besides.emplace_back(*place, std::move(file.data));
   writing_ = std::move(writing);
   writing_->page = page;
   writing_->slot = slot;
-  writing_->thread = Thread("save", [&own = *writing_, &disk = game_.files.disk(), path = *path,
-                                     header = std::move(header), state = std::move(state)]() mutable {
-    header.picture = smallPicture(own.picture, own.small);
-    own.written = replaceFile(disk, path, writeSaveFile(header, std::move(state)), Links::kFollow);
-    own.done = true;
-  });
+  writing_->thread =
+      Thread("save", [&own = *writing_, &disk = game_.files.disk(), path = *path, number, header = std::move(header),
+                      state = std::move(state), besides = std::move(besides)]() mutable {
+        header.picture = smallPicture(own.picture, own.small);
+        own.written = replaceFile(disk, path, writeSaveFile(header, std::move(state), number), Links::kFollow);
+        // Failures of these are told at the program's end, which writes them again.
+        for (const auto& [place, data] : besides) replaceFile(disk, place, data, Links::kFollow);
+        own.done = true;
+      });
   return 0;
 }
 
@@ -122,14 +102,12 @@ int SaveSlots::FinishSaving() {
   if (!writing) return 0;
   writing->thread.join();
   if (!writing->written) {
+    failedPage_ = writing->page;
     logError(pathOf(writing->page, writing->slot) + " cannot be written");
     return kNotWritten;
   }
-  AppConfig& config = game_.settings.config;
-  const auto slot = static_cast<uint8_t>(writing->slot);
-  config.hasSaved = 1;
-  if (writing->page == kAutomatic) config.lastAutoSave = slot;
-  if (writing->page == kQuick && slot >= kQuickRing.first) config.lastQuickSave = slot;
+  if (failedPage_ == writing->page) failedPage_ = -1;
+  noteSave(writing->page, writing->slot);
   return 0;
 }
 

@@ -2,8 +2,9 @@
 // has a page and a number. On page 10 the slots 0 to 9 form a ring of automatic saves, on page 11 the slots 5 to 9 one
 // of quick saves; the function keys save into 0 to 4. Slot -1 is the next one of a ring, or the newest when it is read.
 //
-// A save is complete before the old file goes, and a load is checked as a whole before the running game changes. Game
-// owns the one.
+// A save is complete before the old file goes, and a load is checked as a whole before the running game changes. So
+// that a crash costs little, the files of a ring tell themselves which is the newest (save_rings.cpp), and what the
+// player keeps for all games, such as the marks of what he has read, is written with each save. Game owns the one.
 #pragma once
 
 #include <atomic>
@@ -13,6 +14,7 @@
 #include <string_view>
 
 #include "display/images/dib_surface.h"
+#include "platform/calendar.h"
 #include "platform/disk.h"
 #include "platform/threads.h"
 #include "scenario/save/save_file.h"
@@ -57,6 +59,8 @@ class SaveSlots {
   int CheckSlotFile(const std::string& path);  // as above, and nothing changes in any case
   // The path of an existing file. 0; 1, 2 the ring is empty; 3 no such slot.
   int SlotFilePath(std::string& path, int32_t page, int32_t slot);
+  // What the settings say of saves is as old as the last orderly end: brings it up to date when the program begins.
+  void ReadRings();
 
   enum class Separator : uint8_t { kBlank = 0, kLine = 1, kReturnAndLine = 2 };
   // These answer -1 when there is no such slot.
@@ -100,7 +104,16 @@ class SaveSlots {
   int readParts(ByteView block, Parts& parts) const;
   int readFile(const std::string& path, Bytes& state);
   std::string pathOf(int32_t page, int32_t slot) const;
-  int32_t nextSlot(int32_t page);
+  struct Newest {
+    int32_t slot = kNewest;  // below 0: the ring is empty
+    uint32_t number = 0;
+    FileTime written;
+    std::string path;
+  };
+  Newest newestOf(int32_t page) const;
+  uint32_t numberOf(const std::string& path) const;
+  uint32_t takeSlot(int32_t page, int32_t& slot);
+  void noteSave(int32_t page, int32_t slot);
   std::optional<HostPath> fileOf(const std::string& path) const;
   std::string textAt(Address address) const;
   std::string dateOf(const std::string& path) const;
@@ -109,6 +122,7 @@ class SaveSlots {
 
   Game& game_;
   Held held_;
+  int32_t failedPage_ = -1;  // whose last save could not be written
   // Another thread makes the picture small, packs and writes; everything that looks for files waits for it.
   struct Writing {
     DibSurface picture, small;

@@ -1,0 +1,183 @@
+#include "scenario/nvs/scene_map.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+
+#include "scenario/nvs/scene_operation_names.h"
+#include "scenario/nvs/scene_scan.h"
+
+namespace vn {
+
+namespace {
+constexpr int32_t kAll = INT32_MAX;  // as a message: behind the last one
+constexpr uint32_t kFileEnd = 1;     // as a text's sum: here the file begins or ends
+}  // namespace
+
+SceneMap::SceneMap(ByteView text, std::vector<uint32_t> messages, std::vector<Label> labels)
+    : text_(text), messages_(std::move(messages)), begins_(messages_), labels_(std::move(labels)) {
+  std::ranges::sort(begins_);
+}
+
+uint32_t SceneMap::offsetOf(int32_t message) const {
+  const auto end = static_cast<uint32_t>(text_.size());
+  if (message < 0) return 0;
+  return message < static_cast<int32_t>(messages_.size()) ? std::min(messages_[message], end) : end;
+}
+
+uint32_t SceneMap::endOf(uint32_t offset) const {
+  const auto next = std::ranges::upper_bound(begins_, offset);
+  const auto end = static_cast<uint32_t>(text_.size());
+  return next == begins_.end() ? end : std::min(*next, end);
+}
+
+int32_t SceneMap::messageAt(uint32_t offset) const {
+  int32_t found = -1;
+  for (size_t i = 0; i < messages_.size(); ++i)
+    if (messages_[i] <= offset && (found < 0 || messages_[i] >= messages_[found])) found = static_cast<int32_t>(i);
+  return found;
+}
+
+bool SceneMap::offersChoices(int32_t message) const {
+  const uint32_t begin = offsetOf(message), end = endOf(begin);
+  SceneScan scan(text_, begin);
+  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd && scan.position() <= end;)
+    if (item == SceneScan::Item::kCommand && scan.operation == sceneOperation("Choice")) return true;
+  return false;
+}
+
+// --- What is kept.
+
+// What the player reads there; pictures, voices and places may change without harm. Saves keep this sum, so it must be
+// made of the same words for ever.
+uint32_t SceneMap::textSum(int32_t message) const {
+  const uint32_t begin = offsetOf(message), end = endOf(begin);
+  std::string text;
+  SceneScan scan(text_, begin);
+  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd && scan.position() <= end;) {
+    if (item == SceneScan::Item::kText) text += scan.text;
+    if (item != SceneScan::Item::kCommand) continue;
+    const bool speaker = scan.operation == sceneOperation("SetSpeaker");
+    if (!speaker && scan.operation != sceneOperation("Choice") && scan.operation != sceneOperation("InsertText"))
+      continue;
+    if (speaker && scan.arguments.size() > 1) scan.arguments.resize(1);  // without the voice
+    for (const SceneArg& arg : scan.arguments) text.append(arg.text).append(1, '\0');
+  }
+  return std::max(checksum(asBytes(text)), kFileEnd + 1);
+}
+
+MessageTrace SceneMap::markMessage(int32_t number) const {
+  const auto count = static_cast<int32_t>(messages_.size());
+  MessageTrace mark{.number = number, .texts = {}};
+  // Both ends of the file are marks as well.
+  for (int32_t i = 0; i < static_cast<int32_t>(mark.texts.size()); ++i) {
+    const int32_t message = number - MessageTrace::kAround + i;
+    if (message >= -1 && message <= count)
+      mark.texts[i] = message < 0 || message == count ? kFileEnd : textSum(message);
+  }
+  return mark;
+}
+
+// The file and the label, by its name: its place changes.
+uint32_t SceneMap::targetOf(const SceneScan& call) const {
+  std::string target;
+  for (const SceneArg& arg : call.arguments) {
+    if (arg.type == SceneArg::kPlace) {
+      const auto label = std::ranges::find(labels_, arg.value, &Label::second);
+      if (label != labels_.end()) target += label->first;
+    }
+    target.append(arg.text).append(1, '\0');
+  }
+  return std::max(checksum(asBytes(target)), 1u);
+}
+
+std::vector<uint32_t> SceneMap::callsOf(uint32_t target, uint32_t from, uint32_t to) const {
+  std::vector<uint32_t> calls;
+  SceneScan scan(text_, from);
+  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd && scan.position() <= to;)
+    if (item == SceneScan::Item::kCommand && scan.operation == sceneOperation("Call") && targetOf(scan) == target)
+      calls.push_back(static_cast<uint32_t>(scan.position()));
+  return calls;
+}
+
+std::vector<uint32_t> SceneMap::commands(uint32_t from, uint32_t to) const {
+  std::vector<uint32_t> places{from};
+  SceneScan scan(text_, from);
+  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd && scan.position() <= to;)
+    if (item != SceneScan::Item::kText) places.push_back(static_cast<uint32_t>(scan.position()));
+  return places;
+}
+
+CallTrace SceneMap::markCall(uint32_t offset) const {
+  const int32_t message = messageAt(offset - (offset > 0));  // another may begin right behind the call
+  const uint32_t begin = offsetOf(message), end = offsetOf(kAll);
+  const auto counted = [](size_t count) { return static_cast<uint16_t>(std::min<size_t>(count, 0xFFFF)); };
+  CallTrace trace{.message = markMessage(message)};
+  SceneScan scan(text_, begin);
+  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd && scan.position() <= offset;)
+    if (scan.position() == offset && item == SceneScan::Item::kCommand && scan.operation == sceneOperation("Call"))
+      trace.target = targetOf(scan);
+  trace.commands = counted(commands(begin, offset).size() - 1);
+  if (!trace.target) return trace;
+  trace.inFile = counted(callsOf(trace.target, 0, offset).size());
+  trace.ofAll = counted(callsOf(trace.target, 0, end).size());
+  trace.inMessage = counted(callsOf(trace.target, begin, offset).size());
+  return trace;
+}
+
+// --- What is found again.
+
+// Where most of the texts around are the same: the message's own weighs more than all others together, but its words
+// may stand somewhere else, too. Among equals the one with the nearest number wins, which is all that counts when
+// everything has been written anew.
+SceneMap::Found SceneMap::findMessage(const MessageTrace& mark) const {
+  constexpr int32_t kAround = MessageTrace::kAround, kOwn = kAround + 1;
+  const auto count = static_cast<int32_t>(messages_.size());
+  if (mark.number < 0 || count == 0) return {-1, mark.number >= 0};
+  std::vector<uint32_t> sums(count + 2 * kAround);  // of message i at i + kAround
+  sums[kAround - 1] = sums[kAround + count] = kFileEnd;
+  for (int32_t i = 0; i < count; ++i) sums[i + kAround] = textSum(i);
+
+  const int32_t sameNumber = std::min(mark.number, count - 1);
+  int32_t best = sameNumber, most = 0;
+  bool own = false;
+  for (int32_t i = 0; i < count; ++i) {
+    const bool same = sums[i + kAround] == mark.texts[kAround];
+    int32_t around = 0;
+    for (int32_t k = 0; k <= 2 * kAround; ++k)
+      around += k != kAround && mark.texts[k] != 0 && sums[i + k] == mark.texts[k];
+    const bool certain = i == sameNumber || around >= (same ? 1 : 3);
+    const int32_t score = certain ? around + (same ? kOwn : 0) : 0;
+    const bool nearer = std::abs(i - sameNumber) < std::abs(best - sameNumber);
+    if (score < most || (score == most && !nearer)) continue;
+    best = i, most = score, own = same;
+  }
+  if (own) return {best, false};
+  // Another text: the same message in new words, unless it is one of those that stood around the old one.
+  const auto known = std::find(mark.texts.begin(), mark.texts.end(), sums[best + kAround]);
+  if (known == mark.texts.end()) return {best, mark.number >= count};
+  return {known > mark.texts.begin() + kAround ? best - 1 : best, true};
+}
+
+// As long as the target is called as often as before, the calls only have to be counted. Otherwise the call is sought
+// between its message and what was the next one: pages may have been put there.
+uint32_t SceneMap::findCall(const CallTrace& trace) const {
+  constexpr int32_t kOwn = MessageTrace::kAround;
+  const uint32_t textEnd = offsetOf(kAll);
+  const std::vector<uint32_t> all = callsOf(trace.target, 0, textEnd);
+  if (trace.inFile > 0 && trace.inFile <= all.size() && all.size() == trace.ofAll) return all[trace.inFile - 1];
+
+  const Found found = findMessage(trace.message);
+  MessageTrace behind{.number = trace.message.number + 1, .texts = {}};
+  std::copy(trace.message.texts.begin() + 1, trace.message.texts.end(), behind.texts.begin());
+  const Found next = findMessage(behind);
+  const uint32_t begin = offsetOf(found.message);
+  const uint32_t end = std::max(begin, behind.texts[kOwn] == kFileEnd ? textEnd : offsetOf(next.message + next.gone));
+  const std::vector<uint32_t> calls = callsOf(trace.target, begin, end);
+  if (!calls.empty()) return calls[std::clamp<size_t>(trace.inMessage, 1, calls.size()) - 1];
+  if (found.gone) return end;
+  const std::vector<uint32_t> places = commands(begin, end);
+  return places[std::clamp<size_t>(trace.commands, 1, places.size()) - 1];
+}
+
+}  // namespace vn
