@@ -33,6 +33,13 @@ inline constexpr char kScriptReference[] = R"help(A script is a text in UTF-8; a
 
 1.5 is a single-precision number, 1.5d a double that takes two argument words.
 
+What an update of the game may change: nearly everything. A save goes on at its page, whatever was written, put in or
+taken out around it, or at the nearest page that is left; only a scene with another name is lost to it. Variables may
+be added anywhere and become larger. Saves keep them in the order of saved_variables.txt, which gamekit writes beside
+the sources: commit it with them, and build once before the first change when a released game has none yet. Whoever
+gives a variable a new name does so there, too. One that was a number and is a text now begins anew. A text to be
+saved needs its own room, text[N]: addresses mean nothing in the next build.
+
 Messages and choices. message("...") is what SetMessageText takes, choices("...", "...") what SetChoiceList takes:
 
   message("【山田|YMD】おはよう、{hero}。$今日は\n<8>晴天<-8>だ。$&つぎのページ$")
