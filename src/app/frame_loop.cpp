@@ -10,6 +10,7 @@ int FrameLoop::RunFrame() {
   Window& window = app_.platform.window();
   FramePacer& pacer = app_.timing.pacer;
   if (app_.stop.unwinds()) return refuse();
+  forgetPresses();
   app_.screen.ShowDrawn();
   // Games may switch pacing off; that is no reason to keep the processor busy.
   if (const uint64_t soonest = drawnAt_ + kTicksPerMillisecond; counter() < soonest) sleepUntil(soonest);
@@ -63,6 +64,12 @@ bool FrameLoop::paused() const {
   return !window.active() && (app_.settings.screen.pauseWhenInactive || (window.fullScreen() && window.minimised()));
 }
 
+// Whoever wants to know what was pressed in the last frame does.
+void FrameLoop::forgetPresses() {
+  app_.input.ForgetPresses();
+  app_.keys.chosen = -1;
+}
+
 // Sleeps until the next frame is due. While something moves smoothly, each refresh of the display in between gets a
 // picture of its own.
 void FrameLoop::waitForFrame() {
@@ -93,6 +100,7 @@ void FrameLoop::RunGame() {
     if (steps > 0 && app_.settings.user.gameThread) ++steps;
     do {
       if (!runScripts()) return;
+      forgetPresses();
     } while (--steps > 0);
   }
 }

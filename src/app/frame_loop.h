@@ -23,6 +23,7 @@ class FrameLoop : public FrameRunner {
   bool paused() const;
   void waitForFrame();
   void drawFrame();
+  void forgetPresses();
   bool runScripts();
   bool returnToTitle();
   bool fail(const char* message);

@@ -1,5 +1,7 @@
 #include "framework/game_pointer.h"
 
+#include <algorithm>
+
 #include "framework/mouse_input.h"
 #include "framework/settings.h"
 #include "platform/placement.h"
@@ -32,7 +34,9 @@ bool GamePointer::UpdateMousePosition() {
     edge_ = PointerEdge::kNone;
     return leave();
   }
-  return window_.fullScreen() ? updateFullScreen() : updateWindowed();
+  const bool there = window_.fullScreen() ? updateFullScreen() : updateWindowed();
+  parked_ = parked_ && isInCorner();
+  return there;
 }
 
 bool GamePointer::leave() {
@@ -85,7 +89,20 @@ bool GamePointer::updateWindowed() {
   return leave();
 }
 
+bool GamePointer::isInCorner() const { return IsMouseAt(screen().width - 1, screen().height - 1); }
+
+void GamePointer::Park() {
+  SetMousePosition(screen().width - 1, screen().height - 1);
+  parked_ = true;
+}
+
+Point GamePointer::nearest() const {
+  const Point at = anywhere();
+  return {std::clamp(at.x, 0, screen().width - 1), std::clamp(at.y, 0, screen().height - 1)};
+}
+
 void GamePointer::SetMousePosition(int32_t x, int32_t y) {
+  parked_ = false;
   window_.movePointer({x, y});
   const Size size = screen();
   const bool inside = Rect{0, 0, size.width, size.height}.contains(Point{x, y});

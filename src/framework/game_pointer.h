@@ -39,12 +39,18 @@ class GamePointer {
   PointerEdge edge() const { return edge_; }
 
   void SetMousePosition(int32_t x, int32_t y);  // moves the player's pointer, also to a point beside the screen
-  bool IsMouseAt(int32_t x, int32_t y) const;   // as closely as the window's size can tell
-  Point anywhere() const;                       // in game pixels also outside, where position() does not tell
-  bool active() const;                          // the player is in this program
+  // Puts it into the corner at the right bottom, out of the way of the keys. Until the player moves it, it is on
+  // nothing there.
+  void Park();
+  bool parked() const { return parked_; }
+  Point nearest() const;                       // its place on the screen, or the nearest one to where it is outside
+  bool IsMouseAt(int32_t x, int32_t y) const;  // as closely as the window's size can tell
+  Point anywhere() const;                      // in game pixels also outside, where position() does not tell
+  bool active() const;                         // the player is in this program
 
  private:
   bool leave();
+  bool isInCorner() const;
   bool updateFullScreen();
   bool updateWindowed();
   Size screen() const;
@@ -53,6 +59,7 @@ class GamePointer {
   MouseInput& mouse_;
   const Settings& settings_;
   PointerEdge edge_ = PointerEdge::kNone;
+  bool parked_ = false;
 };
 
 }  // namespace vn

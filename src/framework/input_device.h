@@ -22,8 +22,9 @@ class InputDevice : public Watched {
   virtual bool IsPressed(int32_t code) const = 0;  // pressed in this frame
   virtual int32_t FirstDown() const = 0;           // the lowest code, or -1
   virtual int32_t FirstPressed() const = 0;
-  virtual void Clear() = 0;   // as if nothing had been touched
-  virtual void Update() = 0;  // begins the next frame
+  virtual void Clear() = 0;          // as if nothing had been touched
+  virtual void Update() = 0;         // begins the next frame
+  virtual void ForgetPresses() = 0;  // of this frame: whoever wanted to know of them does
 };
 
 }  // namespace vn

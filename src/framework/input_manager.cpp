@@ -57,6 +57,12 @@ void InputManager::Deactivate() {
   joystick.Clear();
 }
 
+void InputManager::ForgetPresses() {
+  keyboard.ForgetPresses();
+  mouse.ForgetPresses();
+  joystick.ForgetPresses();
+}
+
 void InputManager::Update() {
   if (active_) {
     keyboard.Update();

@@ -33,6 +33,9 @@ class InputManager {
   void Deactivate();  // lets go of everything
   bool active() const { return active_; }
   void Update();  // once a frame
+  // A press counts for whoever looks first. Scripts that catch up take several steps in a frame, and some frames are
+  // drawn between the game's own.
+  void ForgetPresses();
 
  private:
   bool active_ = false, joysticksOn_ = true;

@@ -23,6 +23,7 @@ class JoystickDevice : public InputDevice {
   int32_t FirstPressed() const override;
   void Clear() override;  // at rest; what is still held counts as pressed anew
   void Update() override;
+  void ForgetPresses() override { before_ = now_; }
 
  private:
   static constexpr int32_t kMostCodes = kFirstButton + 32;

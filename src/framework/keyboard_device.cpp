@@ -60,11 +60,19 @@ void KeyboardDevice::Update() {
   nextRepeated_.reset();
 }
 
+void KeyboardDevice::ForgetPresses() {
+  pressed_.reset();
+  repeated_.reset();
+}
+
 bool KeyboardDevice::GetScrollLock() const { return window_.lockKey(70); }
 bool KeyboardDevice::GetCapsLock() const { return window_.lockKey(58); }
 bool KeyboardDevice::GetNumLock() const { return window_.lockKey(69); }
 
 void KeyboardDevice::OnKeyDown(int32_t code, bool repeated) {
+  // Together with Alt, Return is meant for the desktop.
+  const bool isReturn = code == kKeyReturn || code == kKeyPadEnter;
+  if (isReturn && (held_[kKeyLeftAlt] || held_[kKeyRightAlt])) return;
   held_.set(code & 255);
   if (repeated && !(countRepeats && kind_ == 2)) return;
   press(code, repeated);

@@ -22,6 +22,7 @@ class KeyboardDevice : public InputDevice {
   int32_t FirstPressed() const override;
   void Clear() override;
   void Update() override;
+  void ForgetPresses() override;
 
   bool IsRepeat(int32_t code) const { return repeated_[code & 255]; }  // the press came from holding the key
   bool GetScrollLock() const;

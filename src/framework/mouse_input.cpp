@@ -81,15 +81,20 @@ int32_t MouseInput::GetWheel() const { return outside() ? 0 : wheel_; }
 
 void MouseInput::Clear() {
   held_ = pressed_ = nextPressed_ = 0;
-  wheel_ = wheelBefore_ = nextWheel_ = 0;
+  wheel_ = wheelBefore_ = nextWheel_ = forgottenWheel_ = 0;
 }
 
 void MouseInput::Update() {
   pressed_ = nextPressed_;
   nextPressed_ = 0;
-  wheelBefore_ = wheel_;
+  wheelBefore_ = wheel_ ? wheel_ : forgottenWheel_;
   wheel_ = nextWheel_;
-  nextWheel_ = 0;
+  nextWheel_ = forgottenWheel_ = 0;
+}
+
+void MouseInput::ForgetPresses() {
+  pressed_ = 0;
+  if (wheel_) forgottenWheel_ = std::exchange(wheel_, 0);
 }
 
 void MouseInput::OnButton(int32_t code, bool down) {

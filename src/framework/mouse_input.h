@@ -39,6 +39,7 @@ class MouseInput : public InputDevice {
   int32_t FirstPressed() const override;
   void Clear() override;
   void Update() override;
+  void ForgetPresses() override;
   int32_t GetWheel() const;                  // of this frame, 120 a step, up is positive
   uint8_t GetKind() const { return kind_; }  // as the keyboard's
   void SetKind(uint8_t kind) { kind_ = kind; }
@@ -72,6 +73,7 @@ class MouseInput : public InputDevice {
   uint8_t kind_ = 2;
   uint8_t held_ = 0, pressed_ = 0, nextPressed_ = 0;  // a bit for each button
   int32_t wheel_ = 0, wheelBefore_ = 0, nextWheel_ = 0;
+  int32_t forgottenWheel_ = 0;  // what it was in this frame
 
   bool systemWanted_ = true, systemShown_ = true, wanted_ = true, imageShown_ = false;
   Weak<RegistryMember> image_;

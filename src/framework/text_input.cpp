@@ -34,14 +34,24 @@ bool TextInput::Takes(int32_t key) const {
          key == kKeyBackspace;
 }
 
+void TextInput::noteModifier(const WindowEvent& event) {
+  constexpr int32_t kModifiers[] = {kKeyLeftControl, kKeyRightControl, kKeyLeftAlt, kKeyRightAlt};
+  if (event.kind == WindowEvent::kDeactivated) held_.clear();
+  if (std::ranges::find(kModifiers, event.code) == std::end(kModifiers)) return;
+  if (event.kind == WindowEvent::kKeyDown) held_.insert(event.code);
+  if (event.kind == WindowEvent::kKeyUp) held_.erase(event.code);
+}
+
 void TextInput::Handle(const WindowEvent& event) {
+  noteModifier(event);
   if (!ime.IsOpen()) return;
   switch (event.kind) {
     case WindowEvent::kKeyDown:
       if (std::ranges::find(kEditKeys, event.code) != std::end(kEditKeys)) typed_.push_back({event.code, {}});
       if (event.code == kKeyBackspace) typed_.push_back({0, "\b"});
-      if (isReturn(event.code)) {
-        const bool control = window_.keyHeld(kKeyLeftControl) || window_.keyHeld(kKeyRightControl);
+      // With Alt it is meant for the desktop.
+      if (isReturn(event.code) && !held_.contains(kKeyLeftAlt) && !held_.contains(kKeyRightAlt)) {
+        const bool control = held_.contains(kKeyLeftControl) || held_.contains(kKeyRightControl);
         typed_.push_back({0, control ? "\n" : "\r"});
       }
       break;

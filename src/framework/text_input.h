@@ -3,6 +3,7 @@
 #pragma once
 
 #include <deque>
+#include <set>
 #include <string>
 
 #include "framework/ime_context.h"
@@ -14,7 +15,7 @@ struct WindowEvent;
 
 class TextInput {
  public:
-  explicit TextInput(Window& window) : ime(window), window_(window) {}
+  explicit TextInput(Window& window) : ime(window) {}
 
   ImeContext ime;
 
@@ -35,8 +36,10 @@ class TextInput {
     int32_t key = 0;   // or
     std::string text;  // code page 932
   };
-  const Window& window_;
+  void noteModifier(const WindowEvent& event);
+
   std::deque<Typed> typed_;
+  std::set<int32_t> held_;  // Control and Alt, as they were when the other keys came
   bool refused_ = false;
 };
 

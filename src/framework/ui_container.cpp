@@ -22,7 +22,7 @@ bool canHaveFocus(const UiObject& object) { return object.IsEnabled() && object.
 // again whether the child is still there, and what leaves the list cannot keep focus or pointer.
 
 UiContainer::~UiContainer() {
-  for (std::vector<UiObject*>& list : saved_) unlinkAll(list);
+  for (SavedScreen& each : saved_) unlinkAll(each.children);
   unlinkAll(children_);
 }
 
@@ -55,13 +55,14 @@ void UiContainer::RemoveChild(UiObject* object) {
 void UiContainer::unlink(UiObject* object) {
   if (!object || object->parent_ != this) return;
   std::erase(children_, object);
-  for (std::vector<UiObject*>& list : saved_) std::erase(list, object);
+  for (SavedScreen& each : saved_) std::erase(each.children, object);
   if (hover_ == object) ReleaseCapture();
   if (focus_ == object) {
     focus_ = nullptr;
     object->OnFocusLost(nullptr);
   }
   object->parent_ = nullptr;
+  endBareScreen();
 }
 
 void UiContainer::RemoveAllChildren() {
@@ -71,14 +72,25 @@ void UiContainer::RemoveAllChildren() {
   last_ = kNowhere;
   hover_ = focus_ = nullptr;
   unlinkAll(children_);
+  endBareScreen();
+}
+
+void UiContainer::beginScreen(std::optional<uint32_t> bare) { screen_ = {++lastScreen_, bare}; }
+
+void UiContainer::endBareScreen() {
+  if (children_.empty() && screen_.bare) screen_ = {*screen_.bare, {}};
 }
 
 int UiContainer::SaveChildren() {
-  if (children_.empty()) return 1;
+  if (children_.empty()) {
+    beginScreen(screen_.bare.value_or(screen_.number));
+    return 1;
+  }
   ResetInteraction();
   hover_ = focus_ = nullptr;
-  saved_.push_back(std::move(children_));
+  saved_.push_back({std::move(children_), screen_});
   children_.clear();
+  beginScreen({});
   return 0;
 }
 
@@ -86,7 +98,8 @@ int UiContainer::RestoreChildren() {
   if (saved_.empty()) return 1;
   RemoveAllChildren();
   if (saved_.empty()) return 1;  // a handler has brought them back
-  children_ = std::move(saved_.back());
+  children_ = std::move(saved_.back().children);
+  screen_ = saved_.back().screen;
   saved_.pop_back();
   return 0;
 }
@@ -197,22 +210,25 @@ void UiContainer::SetEnabled(bool enabled) {
   enabled_ = enabled;
 }
 
-int32_t UiContainer::ProcessInput(uint32_t now) {
-  ++inputPasses_;
-  return result_ = processInput(now);
+int32_t UiContainer::ProcessInput(uint32_t now, bool decidePressesHovered) {
+  const int32_t result = processInput(now, decidePressesHovered);
+  if (result != 0) ++inputTaken_;
+  return result;
 }
 
-int32_t UiContainer::processInput(uint32_t now) {
+int32_t UiContainer::processInput(uint32_t now, bool decidePressesHovered) {
   if (!enabled_) return -1;
-  const Point pointer = GetPointerPosition();
-  bool moved = pointer != last_;
+  const Point pointer = hold_ ? GetNearestPosition() : GetPointerPosition();
+  const bool parked = PointerIsParked();
+  bool moved = !parked && pointer != last_;
   if (!FilterPointer(now, moved, pointer.x, pointer.y)) return -1;
   const MouseInput* mouse = GetMouse();
-  if (moved || (mouse && mouse->IsPressed(MouseInput::kLeft))) pointerCounts_ = true;
+  if (moved || (!parked && mouse && mouse->IsPressed(MouseInput::kLeft))) pointerCounts_ = true;
   if (moved && restStart_) restStart_ = now;
   last_ = pointer;
   // A child may also have come under a pointer that rests.
-  if (!hold_ && (moved || (pointerCounts_ && !hover_)) && moveHover(pointer, now)) moved = true;
+  const bool looks = !hold_ && !parked && (moved || (pointerCounts_ && !hover_));
+  if (looks && moveHover(pointer, now)) moved = true;
   if (hover_) {
     const Weak<UiObject> child = hover_;
     const Point place{clampTo32(int64_t{pointer.x} - child->GetX()), clampTo32(int64_t{pointer.y} - child->GetY())};
@@ -226,7 +242,7 @@ int32_t UiContainer::processInput(uint32_t now) {
       return 1;
     }
   }
-  return processKeys();
+  return processKeys(decidePressesHovered);
 }
 
 bool UiContainer::moveHover(Point pointer, uint32_t now) {
@@ -259,7 +275,7 @@ void UiContainer::trackRest(UiObject& child, Point pointer, uint32_t now) {
   }
 }
 
-int32_t UiContainer::processKeys() {
+int32_t UiContainer::processKeys(bool decidePressesHovered) {
   if (PreKey(focus_)) return 3;
   const KeyBindingTable* bindings = GetKeyBindings();
   if (focus_ && bindings) {
@@ -270,7 +286,18 @@ int32_t UiContainer::processKeys() {
       if (neighbour && bindings->IsTriggered(direction) && SetFocus(neighbour) == 0) return 4;
     }
   }
+  if (bindings && pressHovered(*bindings, decidePressesHovered && bindings->IsTriggered(kActionDecide))) return 2;
   return moveFocusByKey(FocusKeyState(bindings)) ? 4 : 0;
+}
+
+// Buttons show themselves pressed for some frames before they act.
+bool UiContainer::pressHovered(const KeyBindingTable& keys, bool begin) {
+  const Weak<UiObject> child = hover_;
+  const bool goesOn = child && pressed_ == child.get();
+  pressed_.reset();
+  if (!child || child == focus_ || (!begin && !goesOn) || !child->OnKey(keys)) return false;
+  pressed_ = child.get();
+  return true;
 }
 
 bool UiContainer::moveFocusByKey(int32_t direction) {

@@ -40,8 +40,11 @@ class UiContainer {
   UiObject* findChild(Work work) const;
   // Puts the children aside for another screen, and brings them back. 0; 1: there are none.
   int SaveChildren();
-  int RestoreChildren();  // unlinks the present ones
+  int RestoreChildren();                               // unlinks the present ones
   size_t savedCount() const { return saved_.size(); }  // how many screens wait
+  // The number of the present screen: larger than that of whatever it lies over, also where nothing had to be put
+  // aside for it. What began on a screen with a lower number is behind it.
+  uint32_t screen() const { return screen_.number; }
 
   // --- Focus.
   int SetFocus(UiObject* object);  // null: nobody. 0; 1 no children; 2 not a child here; 3 disabled or hidden
@@ -73,13 +76,17 @@ class UiContainer {
   virtual void ResetInteraction();
   void SetEnabled(bool enabled);
   // Once a frame. -1 disabled; 1 the pointer, 2 a key was taken by a child; 3 typed text was; 4 the focus moved; 0
-  // nothing.
-  int32_t ProcessInput(uint32_t now);
-  int32_t lastResult() const { return result_; }
-  uint32_t inputPasses() const { return inputPasses_; }  // counts ProcessInput: whether that is still this frame's
+  // nothing. The key that decides goes to the child with the focus, and when that has no use for it, presses the one
+  // under the pointer; but not where it turns a page.
+  int32_t ProcessInput(uint32_t now, bool decidePressesHovered = true);
+  // How often it was not 0: whoever wants what the children leave over looks whether this has changed.
+  uint32_t inputTaken() const { return inputTaken_; }
 
   // --- What the application supplies.
   virtual Point GetPointerPosition() const = 0;  // negative outside the game screen
+  // Outside, the nearest place inside: that is where a child goes that the pointer holds.
+  virtual Point GetNearestPosition() const { return GetPointerPosition(); }
+  virtual bool PointerIsParked() const { return false; }  // put out of the way, and not moved since: it is on nothing
   virtual const KeyBindingTable* GetKeyBindings() const = 0;
   virtual const KeyboardDevice* GetKeyboard() const = 0;
   virtual const MouseInput* GetMouse() const = 0;
@@ -108,10 +115,21 @@ class UiContainer {
   bool trackingShown() const { return helpShown_; }
 
  private:
-  int32_t processInput(uint32_t now);
+  struct Screen {
+    uint32_t number = 0;
+    std::optional<uint32_t> bare;  // the one below it, which had no children: it ends with the last child of this one
+  };
+  struct SavedScreen {
+    std::vector<UiObject*> children;
+    Screen screen;
+  };
+  int32_t processInput(uint32_t now, bool decidePressesHovered);
+  void beginScreen(std::optional<uint32_t> bare);
+  void endBareScreen();
   bool moveHover(Point pointer, uint32_t now);  // false: the pointer is where it was
   void trackRest(UiObject& child, Point pointer, uint32_t now);
-  int32_t processKeys();
+  int32_t processKeys(bool decidePressesHovered);
+  bool pressHovered(const KeyBindingTable& keys, bool begin);
   bool moveFocusByKey(int32_t direction);
   void setFocus(UiObject* object, bool forward);
   int focusFrom(bool forward);
@@ -120,14 +138,16 @@ class UiContainer {
   bool has(const UiObject* object) const;
 
   std::vector<UiObject*> children_;
-  std::vector<std::vector<UiObject*>> saved_;
+  std::vector<SavedScreen> saved_;
+  Screen screen_;
+  uint32_t lastScreen_ = 0;
   UiObject* hover_ = nullptr;  // both are children
   UiObject* focus_ = nullptr;
   size_t passes_ = 0;
   Point last_{-1, -1};
   bool pointerCounts_ = true;  // not since a child was given the focus, until the mouse is used again
-  int32_t result_ = 0;
-  uint32_t inputPasses_ = 0;
+  Weak<UiObject> pressed_;     // by the key, while it lay under the pointer
+  uint32_t inputTaken_ = 0;
   std::optional<uint32_t> restStart_;  // when the pointer came to rest on the child
   uint32_t helpDelay_ = 0, helpDuration_ = 0;
   bool enabled_ = true, hold_ = false, helpOn_ = false, helpShown_ = false;

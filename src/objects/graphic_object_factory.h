@@ -34,8 +34,8 @@ class GraphicObjectFactory {
   int32_t tag = 0;
   uint32_t faceColor = 0xD4D0C8, tintColor = 0x400080FF;  // of text buttons, as SurfaceSprite has them
   TextEntryDefaults textEntries;
-  ImeContext* ime = nullptr;             // without these two there are none
-  ScriptMemory* scriptMemory = nullptr;  // where scripts read what was entered
+  ImeContext* ime = nullptr;                                                      // without these two there are none
+  ScriptMemory* scriptMemory = nullptr;                                           // where scripts read what was entered
   int32_t pageBackAction = kActionTextBack, pageForwardAction = kActionNextPage;  // of scroll bars and lists
   bool scrollClickJumps = false;  // as the next one, as ScrollBar has it
   int32_t scrollLineStep = 0;
@@ -90,6 +90,7 @@ class GraphicObjectFactory {
   void DeleteObjectsByTag(int32_t which, bool invert);  // inverted: those with another tag
   void DeleteAllObjects();
   size_t size() const { return objects_.size(); }
+  bool AnyMessageWaits() const;  // for the player, in a message window
 
  private:
   void applySettings(ScrollBar& bar) const;

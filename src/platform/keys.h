@@ -8,15 +8,17 @@
 
 namespace vn {
 
-// Those that edit a text. Every key has such a number.
+// Those that the program itself knows, mostly since they edit a text. Every key has such a number.
 enum KeyCode : int32_t {
   kKeyBackspace = 14,
   kKeyTab = 15,
   kKeyReturn = 28,
   kKeyLeftControl = 29,
+  kKeyLeftAlt = 56,
   kKeySpace = 57,
   kKeyPadEnter = 156,
   kKeyRightControl = 157,
+  kKeyRightAlt = 184,
   kKeyHome = 199,
   kKeyUp = 200,
   kKeyLeft = 203,

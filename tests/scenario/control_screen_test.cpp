@@ -1,14 +1,16 @@
-// A settings screen as scripts build it, used by mouse, wheel and keys.
+// Screens as scripts build them, used by mouse, wheel and keys: one of settings, and one on which a message waits.
+#include "display/screen/display.h"
 #include "gamekit/picture.h"
+#include "objects/compositor/canvas_objects.h"
 #include "scenario/scene_reader.h"
 
 namespace vn {
 namespace {
 
-constexpr int32_t kTab = 15, kRight = 205, kEnd = 207, kDown = 208;
+constexpr int32_t kReturn = 28, kTab = 15, kRight = 205, kEnd = 207, kDown = 208;
 
-struct ControlScreen : testing::Test {
-  ControlScreen() {
+struct ScreenOfControls : testing::Test {
+  ScreenOfControls() {
     const auto picture = [&](const char* name, int32_t width, int32_t height, auto colorAt) {
       gamekit::Picture made{width, height, {}};
       for (int32_t i = 0; i < width * height; ++i) made.pixels.push_back(0xFF000000 | colorAt(i % width));
@@ -18,6 +20,28 @@ struct ControlScreen : testing::Test {
     picture("RADIO.YMG", 120, 30, [](int32_t x) { return 0x3000 + 0x2000 * (x / 30); });
     picture("THUMB.YMG", 64, 10, [](int32_t x) { return 0x30 + 0x20 * (x / 16); });
     picture("PLACES.YMG", 200, 100, [](int32_t x) { return 0x010101 * (x / 50); });
+  }
+  // The player does something every 200 ms.
+  ScreenOfControls& then(std::function<void()> act) {
+    game.at(time_ += 208, std::move(act));
+    return *this;
+  }
+  ScreenOfControls& click(Point place) {
+    then([=, this] { game.move(place); });
+    return then([this] { game.click(); });
+  }
+  ScreenOfControls& tap(std::initializer_list<int32_t> keys) {
+    for (const int32_t key : keys) then([=, this] { game.tap(key); });
+    return *this;
+  }
+  SceneReader game;
+
+ private:
+  uint32_t time_ = 0;
+};
+
+struct ControlScreen : ScreenOfControls {
+  ControlScreen() {
     game.add("MAIN", R"(
       shared told = text[200] ""
       local canvas
@@ -61,27 +85,10 @@ struct ControlScreen : testing::Test {
       retNvsExp = told
     )");
   }
-  // The player does something every 200 ms.
-  ControlScreen& then(std::function<void()> act) {
-    game.at(time_ += 208, std::move(act));
-    return *this;
-  }
-  ControlScreen& click(Point place) {
-    then([=, this] { game.move(place); });
-    return then([this] { game.click(); });
-  }
-  ControlScreen& tap(std::initializer_list<int32_t> keys) {
-    for (const int32_t key : keys) then([=, this] { game.tap(key); });
-    return *this;
-  }
   std::string play() {
     game.play();
     return game.text();
   }
-  SceneReader game;
-
- private:
-  uint32_t time_ = 0;
 };
 
 TEST_F(ControlScreen, WorksByMouse) {
@@ -102,6 +109,165 @@ TEST_F(ControlScreen, WorksByKeys) {
   tap({kTab, kRight, SceneReader::kDecideKey});                                // a place on the map
   tap({kTab, SceneReader::kDecideKey});
   EXPECT_EQ(play(), "10 21 30 30 1 49 201 999 = 1 100 49") << game.log;
+}
+
+// --- A message that waits among all kinds of controls.
+
+struct MessageAmongControls : ScreenOfControls {
+  MessageAmongControls() {
+    game.settings.config.unreadAtOnce = 1;
+    game.drawWindows();
+    game.add("MAIN", R"(
+      local screen = CreateOverlayCanvas(1280, 720, 32, 2)
+      local font = CreateGlyphFont("ＭＳ ゴシック", 24)
+      local window
+      local made
+      shared over = 0
+      function add(control, id) {
+        SetControlId(control, id)
+        AddControl(control, -1)
+        return control
+      }
+      SetScreenImage(screen)
+      SetControlCanvas(screen)
+      AttachTextInput(1)
+      add(CreatePushButton(0, 0, 90, 40, 0, -1, -1, 0), 0)
+      add(CreateTextSprite(100, 0, 90, 40, 0, "OK", font, 0), 1)
+      add(CreateWidgetObject(200, 0, "CHECK.YMG", 0), 2)
+      add(CreateHotSpot(300, 0, 90, 40, -2, -2, 1, 1), 3)
+      made = add(CreateSurfaceImageWidget(400, 0, 0), 4)
+      SetImageWidgetContent(made, 232, 101, 1, 50, 0, 20)
+      add(CreateWidgetKind10("PLACES.YMG", 4, 0, 100, 1), 5)
+      made = CreateListContainer(300, 100, font, 100, 200, "THUMB.YMG", 2, 2, 100, 550, 100)
+      SetListEntry(made, "行", 0, 0)
+      add(made, 10)
+      add(CreateTextEntry(700, 100, font, 200), 11)
+      made = CreateWidgetKind6(700, 300, 200, 40, 4, font, 0)
+      Kind6Draw(made, "はい")
+      Kind6Draw(made, "いいえ")
+      add(made, 20)
+      made = add(CreatePushButton(1000, 0, 90, 40, 0, -1, -1, 0), 12)
+      SetControlVisible(made, 0)
+      made = add(CreateTextSprite(1100, 0, 90, 40, 0, "OK", font, 0), 13)
+      SetControlVisible(made, 0)
+      window = CreateExtendedWindow(100, 500, 1000, 100, font)
+      SetMessageText(message("0$&1$&2$&3$&4$&5$&6$&7$&8$&9$"))
+      ExtendedWindowOpA(window, 0)
+      while over == 0 {
+        yield
+        ProcessControlInput()
+      }
+    )");
+  }
+  // The page that is to be seen.
+  int32_t page() const { return static_cast<int32_t>(game.game->textDrawer.position()) / 3; }
+  ScreenOfControls& expectPage(int32_t wanted, const std::string& what) {
+    return then([=, this] { EXPECT_EQ(page(), wanted) << what; });
+  }
+  void play() {
+    then([this] { game.game->stop.Quit(); });
+    game.play();
+  }
+};
+
+TEST_F(MessageAmongControls, ClicksOnControlsTurnNoPage) {
+  struct Case {
+    const char* name;
+    Point place;
+  };
+  constexpr Case kCases[] = {{"push button", {20, 20}},      {"text button", {120, 20}}, {"check box", {210, 20}},
+                             {"hot spot", {320, 20}},        {"arrow", {405, 8}},        {"track", {430, 8}},
+                             {"area map", {120, 150}},       {"list", {350, 110}},       {"text entry", {750, 110}},
+                             {"choice menu", {750, 290}}};
+  int32_t turned = 0;
+  const auto unlock = [this] {  // what was chosen once
+    for (UiObject* child : game.game->controls.children()) child->SetLocked(false);
+  };
+  for (const Case& each : kCases) {
+    click(each.place);
+    expectPage(turned, each.name);
+    then(unlock);
+    then([&] { game.platform->put({.kind = WindowEvent::kButtonDown, .code = 0, .position = each.place}); });
+    expectPage(turned, std::string(each.name) + ", held");
+    then([&] { game.platform->put({.kind = WindowEvent::kButtonUp, .code = 0, .position = each.place}); });
+    expectPage(turned, std::string(each.name) + ", let go");
+  }
+  for (const Point beside : {Point{640, 450}, Point{1020, 20}, Point{1120, 20}}) {
+    click(beside);
+    expectPage(++turned, "beside, at " + std::to_string(beside.x));
+  }
+  play();
+}
+
+TEST_F(MessageAmongControls, KeysThatControlsTakeTurnNoPage) {
+  const auto focus = [this](int32_t id) {
+    for (UiObject* child : game.game->controls.children())
+      if (child->GetId() == id) EXPECT_EQ(game.game->controls.SetFocus(child), 0) << id;
+  };
+  // The last one is a text entry, which hands the keys on.
+  for (const int32_t id : {0, 1, 2, 3, 5, 10, 20, 11}) {
+    then([=] { focus(id); });
+    tap({kReturn});
+    expectPage(0, "control " + std::to_string(id));
+  }
+  then([this] { game.game->controls.SetFocus(nullptr); });
+  tap({kReturn});
+  expectPage(1, "none");
+  // The pointer lights it, but the message waits.
+  then([this] { game.move({20, 20}); });
+  tap({kReturn});
+  expectPage(2, "under the pointer");
+  then([this] { game.game->textDrawer.Clear(); });
+  then([this] { game.game->controls.TakeActivatedId(); });
+  then([this] { EXPECT_EQ(game.game->controls.activatedId(), -1); });
+  tap({kReturn});
+  then([this] { EXPECT_EQ(game.game->controls.activatedId(), -1) << "Return turns the last page first"; });
+  tap({kReturn});
+  then([this] { EXPECT_EQ(game.game->controls.activatedId(), 0) << "and then presses what is lit"; });
+  play();
+}
+
+// What lies over it may be a screen on a canvas of its own or on the same one, or a question of the program.
+TEST_F(MessageAmongControls, RestsBehindOtherScreens) {
+  ControlLayer* controls = nullptr;
+  SceneOverlayCanvas other;
+  other.Create(1280, 720, 32, kWithOverlay);
+  FrameSource* own = nullptr;
+  const auto clicks = [&](int32_t wanted, const char* where) {
+    click({640, 450});
+    tap({kReturn});
+    then([this] { game.hold(SceneReader::kControl); });
+    then([this] { game.let(SceneReader::kControl); });
+    expectPage(wanted, where);
+  };
+  then([&] {
+    controls = &game.game->controls;
+    own = game.game->display.GetScreenImage();
+    EXPECT_EQ(controls->SaveChildren(), 0);
+  });
+  clicks(0, "its controls are put aside");
+  then([&] { EXPECT_EQ(controls->SaveChildren(), 1); });
+  clicks(0, "and a second time");
+  then([&] { EXPECT_EQ(controls->RestoreChildren(), 0); });
+  click({640, 450});
+  expectPage(1, "they are back");
+  then([&] { game.game->display.SetScreenImage(&other); });
+  clicks(1, "another canvas is shown");
+  then([&] { game.game->display.SetScreenImage(own); });
+  click({640, 450});
+  expectPage(2, "its own is back");
+  then([&] { controls->RemoveAllChildren(); });
+  then([&] {
+    game.at(game.time() + 1000, [this] { game.tap(1); });
+    game.at(game.time() + 500, [this] { game.move({640, 450}); });
+    game.at(game.time() + 600, [this] { game.click(); });
+    EXPECT_EQ(game.game->messageBox.ShowModal({.text = "?"}), MessageBoxWindow::kNo);
+    EXPECT_EQ(page(), 2) << "a question is open";
+  });
+  for (int i = 0; i < 8; ++i) then([] {});
+  click({640, 450});
+  expectPage(3, "it was answered");
+  play();
 }
 
 }  // namespace

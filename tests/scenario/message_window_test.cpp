@@ -61,15 +61,18 @@ struct MessageWindowTest : testing::Test {
   void key(int32_t code, bool down) {
     game.platform->put({.kind = down ? WindowEvent::kKeyDown : WindowEvent::kKeyUp, .code = code});
   }
+  // The message hears of them in the second frame.
   void tap() {
     key(kReturn, true);
     frame();
     key(kReturn, false);
+    frame();
   }
   void click(Point at = {300, 300}) {
     game.platform->put({.kind = WindowEvent::kButtonDown, .code = 0, .position = at});
     frame();
     game.platform->put({.kind = WindowEvent::kButtonUp, .code = 0, .position = at});
+    frame();
   }
   // How many cells the pen has come, and in which line.
   std::pair<int32_t, int32_t> pen() { return {(window->pen().x - 8) / 12, (window->pen().y - 8) / 28}; }
@@ -125,7 +128,7 @@ TEST_F(MessageWindowTest, ClicksCompleteThePageAndTurnIt) {
   start("あいうえ");
   frame();
   click();
-  EXPECT_EQ(pen(), Pen(4, 0));
+  EXPECT_EQ(pen(), Pen(6, 0));
 }
 
 TEST_F(MessageWindowTest, LeavesClicksToControls) {
@@ -143,7 +146,7 @@ TEST_F(MessageWindowTest, LeavesClicksToControls) {
   EXPECT_EQ(window->state(), UiWindowEx::kTyping);
 }
 
-// Also when somebody has processed input long ago, and it was taken.
+// What counts is whether the controls have taken it since, and not what they took before.
 TEST_F(MessageWindowTest, OldInputIsForgotten) {
   game.game->controls.AddChild(window);
   game.game->controls.SetEnabled(false);
@@ -157,9 +160,39 @@ TEST_F(MessageWindowTest, OldInputIsForgotten) {
   start("あ$い");
   frames(3);
   key(kReturn, true);
-  game.game->controls.ProcessInput(now());
   frame();
+  game.game->controls.ProcessInput(now());
+  frames(2);
   EXPECT_EQ(window->state(), UiWindowEx::kWaiting);
+}
+
+// Lists, menus and other windows have the same font, and all of them draw while a message waits.
+TEST_F(MessageWindowTest, FontsStayAsTheyAreForOthers) {
+  GlyphFont ruby(game.platform->fonts());
+  ruby.SetFont(12, false, false, sjis("ＭＳ ゴシック"));
+  UiWindow* other = make<UiWindow>("CmdCreateWindow", {10, 300, 100, 40, &font, 0, 0, 0, 0, 5});
+  EXPECT_EQ(call("CmdSetWindowSource", {window, &font, &ruby}), 0);
+  game.settings.config.unreadAtOnce = 1;
+  start("あ<4>い$う");
+  frames(2);
+  ASSERT_EQ(window->state(), UiWindowEx::kWaiting);
+  EXPECT_EQ(font.height(), 24);
+  EXPECT_EQ(window->pen().x, 8 + 24 + 28);
+  other->DrawString(sjis("山"), 0, 0);
+  EXPECT_EQ(other->pen().x, 8 + 24);
+  tap();
+  EXPECT_EQ(window->pen().x, 8 + 24 + 28 + 28);  // the letters are still large
+
+  EXPECT_EQ(call("CmdWindowOpC", {window, 1}), 0);
+  EXPECT_EQ(window->pen(), Point(window->GetWidth() - 8 + 1, 8));  // in the first column
+  for (const GlyphFont* each : {&font, &ruby}) {
+    EXPECT_EQ(each->faceName(), sjis("ＭＳ ゴシック"));
+    EXPECT_EQ(each->escapement(), 0);
+  }
+  start("ー");
+  frames(2);
+  EXPECT_EQ(window->pen().y, 8 + 24);
+  EXPECT_EQ(font.escapement(), 0);
 }
 
 TEST_F(MessageWindowTest, LosesNoTextThatNeedsMorePages) {
@@ -252,9 +285,10 @@ TEST_F(MessageWindowTest, LettersOfAllSizesStandOnTheLine) {
   EXPECT_EQ(font.height(), 24);
   start("<-1000>山$");
   frames(2);
-  EXPECT_EQ(font.height(), 1);
+  EXPECT_EQ(window->pen().x, 8 + 1);
   start("山");
-  EXPECT_EQ(font.height(), 24);
+  frames(2);
+  EXPECT_EQ(window->pen().x, 8 + 24);
 }
 
 TEST_F(MessageWindowTest, ScriptsDriveIt) {

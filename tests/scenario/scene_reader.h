@@ -108,7 +108,10 @@ class SceneReader : public GameFixture {
       act();
     }
     if (always_) always_();
-    for (const WindowEvent& event : platform->window().takeEvents()) input.Handle(event);
+    for (const WindowEvent& event : platform->window().takeEvents()) {
+      if (event.kind != WindowEvent::kKeyDown || !typing.Takes(event.code)) input.Handle(event);
+      typing.Handle(event);
+    }
     pointer.UpdateMousePosition();
     input.Update();
     const int result = GameFixture::RunFrame();

@@ -199,7 +199,7 @@ int MessageTextParser::ScanToBreak(int32_t tags) {
                  : token.kind == MessageToken::kQuote ? kQuote
                                                       : kNumber;
         }
-        --tags;
+        if (tags > 0) --tags;
         break;
       default:
         break;

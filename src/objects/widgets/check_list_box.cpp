@@ -43,7 +43,7 @@ int CheckListBox::Init(const StagePlace& place, const Setup& setup) {
   if (bar_.SetupFromImages(place, true, {.thumb = thumb, .disabledFrame = true}, barLook) != 0) return fail(4);
   bar_.onScroll = [this] { Redraw(); };
   bar_.lineStep = clampTo32(pitch);
-  bar_.pageStep = picture_.GetHeight();
+  bar_.pageStep = clampTo32(std::max<int64_t>((picture_.GetHeight() + int64_t{setup.lineGap}) / pitch, 1) * pitch);
 
   setDrawList(place.list);
   font_ = setup.font;
@@ -96,9 +96,10 @@ bool CheckListBox::GetCheck(int32_t line) const {
   return iconWidth_ > 0 && line >= 0 && line < lineCount() && lines_[line].checked;
 }
 
-// Lines may have come since the bar was told last.
+// Lines may have come since the bar was told last. The last page ends below them, so that it begins with a whole one.
 void CheckListBox::measure(int32_t value) {
-  const int64_t height = int64_t{lineCount()} * pitch() - lineGap_;
+  const int64_t seen = picture_.GetHeight(), lines = int64_t{lineCount()} * pitch() - lineGap_;
+  const int64_t height = lines > seen ? seen + wholeLines(lines - seen) : lines;
   bar_.SetRange({.length = barLength_,
                  .total = clampTo32(std::max<int64_t>(height, 1)),
                  .visible = picture_.GetHeight(),
@@ -117,7 +118,7 @@ void CheckListBox::scrollIntoView(int32_t line) {
   if (measured_ != lines_.size()) measure(scrolled());
   const int64_t top = int64_t{line} * pitch(), bottom = top + lineHeight_;
   int64_t value = scrolled();
-  if (bottom > value + picture_.GetHeight()) value = bottom - picture_.GetHeight();
+  if (bottom > value + picture_.GetHeight()) value = wholeLines(bottom - picture_.GetHeight());
   if (top < value) value = top;
   if (bar_.SetValue(clampTo32(value)) != 0) Redraw();  // else the bar has asked for it
 }

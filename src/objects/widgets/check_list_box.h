@@ -86,6 +86,7 @@ class CheckListBox : public SurfacePanel {
 
   bool ready() const { return font_ && picture_.GetWidth() > 0; }
   int32_t pitch() const { return lineHeight_ + lineGap_; }
+  int64_t wholeLines(int64_t height) const { return (height + pitch() - 1) / pitch() * pitch(); }
   int32_t scrolled() const { return std::max(bar_.value(), 0); }
   void measure(int32_t value);
   void drawLine(int32_t line, int32_t y);

@@ -23,10 +23,15 @@ void ControlLayer::ResetInteraction() {
 }
 
 bool ControlLayer::HitTestPlain(int32_t x, int32_t y) const {
-  return findChild([&](UiObject& child) { return child.GetType() <= UiKind::kToggleButton && child.HitTest(x, y); });
+  return findChild([&](UiObject& child) {
+    return child.GetType() <= UiKind::kToggleButton && child.IsVisible() && child.HitTest(x, y);
+  });
 }
 
 Point ControlLayer::GetPointerPosition() const { return services_.pointer.position(); }
+Point ControlLayer::GetNearestPosition() const { return services_.pointer.nearest(); }
+bool ControlLayer::PointerIsParked() const { return services_.pointer.parked(); }
+void ControlLayer::MovePointerToCorner() { services_.pointer.Park(); }
 void ControlLayer::SetPointerPosition(int32_t x, int32_t y) { services_.pointer.SetMousePosition(x, y); }
 const KeyboardDevice* ControlLayer::GetKeyboard() const { return &services_.input.keyboard; }
 const MouseInput* ControlLayer::GetMouse() const { return &services_.input.mouse; }

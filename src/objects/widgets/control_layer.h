@@ -27,7 +27,9 @@ class ControlLayer : public UiContainer {
   };
   explicit ControlLayer(const Services& services) : services_(services) {}
 
-  Weak<TextFont> helpFont;             // without one there is no help
+  Weak<TextFont> helpFont;  // without one there is no help
+  // On which screen a script draws messages by itself, and now waits for the player; none: it does not.
+  std::optional<uint32_t> scriptPage;
   void SetOwner(StageCanvas* canvas);  // on which the help is shown
 
   // Which object the player has activated last, by its id; -1: none. It is told once.
@@ -35,9 +37,11 @@ class ControlLayer : public UiContainer {
   int32_t activatedId() const { return activatedId_; }
   void SetActivatedId(int32_t id) override { activatedId_ = id; }
   void ResetInteraction() override;
-  bool HitTestPlain(int32_t x, int32_t y) const;  // a picture, text button or check box is there
+  bool HitTestPlain(int32_t x, int32_t y) const;  // a picture, text button or check box is seen there
 
   Point GetPointerPosition() const override;
+  Point GetNearestPosition() const override;
+  bool PointerIsParked() const override;
   void SetPointerPosition(int32_t x, int32_t y) override;
   const KeyBindingTable* GetKeyBindings() const override { return &services_.keys; }
   const KeyboardDevice* GetKeyboard() const override;
@@ -49,7 +53,7 @@ class ControlLayer : public UiContainer {
   int32_t GetScreenWidth() const override;
   int32_t GetScreenHeight() const override;
   FocusMode GetLayerKind() const override { return FocusMode::kParkPointer; }
-  void MovePointerToCorner() override { SetPointerPosition(GetScreenWidth() - 1, GetScreenHeight() - 1); }
+  void MovePointerToCorner() override;
   // The number of a sound channel; the containers' own sounds are silent. What that answers; -2: none.
   int PlaySound(std::string_view name, int32_t number) override;
   void NotifyTextInput(bool on) override;

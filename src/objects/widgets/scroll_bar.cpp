@@ -68,10 +68,16 @@ int ScrollBar::Step(bool forward) {
   return 0;
 }
 
+// Where lines are dragged to a place between two, the next step is from the one that was cut.
+int64_t ScrollBar::wholeValue(bool forward) const {
+  if (!pageStep || lineStep <= 0 || value_ < 0) return value_;
+  return (value_ + (forward ? 0 : int64_t{lineStep} - 1)) / lineStep * lineStep;
+}
+
 void ScrollBar::ScrollLine(bool forward) {
   const int64_t step = forward ? std::abs(int64_t{lineStep}) : -std::abs(int64_t{lineStep});
   if (lineStep > 0) {
-    SetValue(clampTo32(value_ + step));
+    SetValue(clampTo32(wholeValue(forward) + step));
   } else if (lineStep < 0) {
     SetThumbOffset(clampTo32(offset_ + step));
   } else {
@@ -219,7 +225,7 @@ ScrollBar::Region ScrollBar::regionAt(int32_t at) const {
 
 bool ScrollBar::page(bool forward) {
   const int64_t sign = forward ? 1 : -1;
-  return (pageStep ? SetValue(clampTo32(value_ + sign * pageStep))
+  return (pageStep ? SetValue(clampTo32(wholeValue(forward) + sign * pageStep))
                    : SetThumbOffset(clampTo32(offset_ + sign * page_))) == 0;
 }
 
@@ -229,6 +235,7 @@ bool ScrollBar::press(int32_t at) {
   playControlSound(parent(), &sounds_[0], kActivationSound);
   if (clickJumps) {
     SetThumbOffset(clampTo32(int64_t{at} - along(inset_.x, inset_.y) - thumbLength_ / 2));
+    if (pageStep) SetValue(clampTo32(wholeValue(true)));
     if (pressed_ != Region::kThumb) return true;
   } else if (pressed_ != Region::kThumb) {
     if (!page(pressed_ == Region::kBehind)) return false;

@@ -61,9 +61,11 @@ class ScrollBar : public DrawnObject {
   void ScrollLine(bool forward);                // as keys and arrows do
   bool ScrollByWheel(const MouseInput& mouse);  // false: it has not moved
 
-  int32_t lineStep = 0;     // of the value; below 0: of the thumb, in pixels; 0: Step
-  int32_t pageStep = 0;     // of the value, for clicks beside the thumb; 0: as far as the thumb is long
-  bool clickJumps = false;  // a click brings the thumb there, instead of a page nearer
+  int32_t lineStep = 0;  // of the value; below 0: of the thumb, in pixels; 0: Step
+  // Of the value, for clicks beside the thumb: some line steps, and then only dragging leaves lines cut; 0: as far as
+  // the thumb is long.
+  int32_t pageStep = 0;
+  bool clickJumps = false;                            // a click brings the thumb there, instead of a page nearer
   int32_t pageBackAction = 0, pageForwardAction = 0;  // GameActions; 0: none
   std::function<void()> onScroll;   // after every change; without it the container is told, as of a clicked object
   std::function<void()> onPastEnd;  // after a step forward at the end
@@ -136,6 +138,7 @@ class ScrollBar : public DrawnObject {
   void updateArrows();
   void moved();
   int32_t offsetOf(int32_t value) const;
+  int64_t wholeValue(bool forward) const;
 
   // Input.
   void setState(ButtonState state);

@@ -116,17 +116,26 @@ void TextEntryBase::changed(int32_t scrollStep) {
 // Keeps the caret in view, so many characters further at a time. At the end of the text something stays visible before
 // it.
 void TextEntryBase::scroll(int32_t characters) {
-  scroll_ = std::min(scroll_, text_.size());
-  const auto place = [&] {
-    return scroll_ <= caret_ ? lengthOf(std::string_view(text_).substr(scroll_, caret_ - scroll_)) : -1;
+  std::vector<size_t> places;  // of the characters, and the end
+  for (size_t at = 0; at < text_.size(); at += characterLength(text_, at)) places.push_back(at);
+  places.push_back(text_.size());
+  const auto numberOf = [&](size_t place) {
+    return std::ranges::lower_bound(places, std::min(place, text_.size())) - places.begin();
   };
-  const int32_t least = caret_ == text_.size() ? 1 : 0;
-  while (scroll_ > 0 && place() < least) scroll_ = step(scroll_, -characters);
-  while (scroll_ < caret_ && place() >= visibleLength()) {
-    const size_t next = step(scroll_, characters);
-    scroll_ = next < caret_ ? next : step(caret_, -1);
-    if (next >= caret_) break;
-  }
+  const ptrdiff_t caret = numberOf(caret_), last = caret_ == text_.size() ? caret - 1 : caret;
+  ptrdiff_t view = numberOf(scroll_);
+  while (view > std::max<ptrdiff_t>(last, 0)) view = std::max<ptrdiff_t>(view - characters, 0);
+
+  // No character is narrower than a pixel, so what lies further back needs no measuring.
+  const auto fits = [&](size_t from) {
+    return lengthOf(std::string_view(text_).substr(from, caret_ - from)) < visibleLength();
+  };
+  const ptrdiff_t nearest = std::max<ptrdiff_t>(caret - std::max(visibleLength(), 0), 0);
+  const auto first =
+      std::partition_point(places.begin() + nearest, places.begin() + caret, [&](size_t from) { return !fits(from); });
+  const ptrdiff_t least = first - places.begin();
+  if (view < least) view = std::min(view + (least - view + characters - 1) / characters * characters, caret - 1);
+  scroll_ = places[static_cast<size_t>(view)];
 }
 
 // In the same column, as far as the line has it.

@@ -8,16 +8,7 @@ namespace vn {
 
 namespace {
 
-constexpr int32_t kDownwards = 2700;  // tenths of a degree
 constexpr uint8_t kBlendByAlpha = 2;  // of sprites
-
-// 0; 1: the face, or its direction, could not be changed.
-int turnFont(GlyphFont& font, bool vertical) {
-  const std::string face = font.faceName();
-  const bool turned = face.starts_with('@');
-  if (turned != vertical && font.SetFaceName(vertical ? '@' + face : face.substr(1)) != 0) return 1;
-  return font.SetEscapement(vertical ? kDownwards : 0) == 0 ? 0 : 1;
-}
 
 }  // namespace
 
@@ -96,12 +87,13 @@ int UiWindow::SetFonts(GlyphFont* font, GlyphFont* rubyFont, bool redraw) {
 }
 
 int UiWindow::SetVertical(bool on, bool redraw) {
-  vertical_ = on;
-  if (redraw) NewPage(true);
-  if (font_ && turnFont(*font_, on) != 0) return on ? 1 : 2;
-  if (rubyFont_ && turnFont(*rubyFont_, on) != 0) return on ? 3 : 4;
+  turnsFonts_ = true;
+  const bool turned = std::exchange(vertical_, on) != on;
+  if (redraw || turned) NewPage(redraw);
+  UpdateLineHeight();
   Refresh();
-  return 0;
+  const int refused = Writing(*this).result;
+  return refused == 0 ? 0 : 2 * refused - on;
 }
 
 int UiWindow::SetItemsEnabled(bool on, bool redraw) {

@@ -31,8 +31,8 @@ class UiWindow : public UiWindowBase {
   // until it is created again.
   int Resize(Size size);
   int SetFonts(GlyphFont* font, GlyphFont* rubyFont, bool redraw);  // 0; 1: no font; -1: there is no window yet
-  // Columns use the vertical forms of both fonts, which change for everybody. 0; 1, 2: the font could not be changed;
-  // 3, 4: nor the ruby font.
+  // Columns use the vertical forms of both fonts. The text goes on at the begin of the page. 0; 1, 2: the font cannot
+  // be turned; 3, 4: the ruby font.
   int SetVertical(bool on, bool redraw);
   int SetItemsEnabled(bool on, bool redraw);  // 0
   void SetMargins(const Border& margins, bool redraw);
@@ -66,6 +66,7 @@ class UiWindow : public UiWindowBase {
   int PutPicture(std::string_view name, int32_t keyX, int32_t keyY);
   // Upright letters and numbers across a column. 2: there are no columns; 3: no font or no text.
   int DrawUprightRun(std::string_view text);
+  Size MeasureText(std::string_view text, bool withEdge);  // along the line, and across; without a font 0
   // In one piece, from the pen moved to (x, y); with -1 for a coordinate it stays.
   void DrawString(std::string_view text, int32_t x, int32_t y);
   // 0: in the middle of the text area; the others in the current line: 1 centred, 2 at its begin, 3 at its end.

@@ -15,13 +15,56 @@ namespace {
 // More characters than these do not move to the next line together: a scream in long vowels may break anywhere.
 constexpr int32_t kLongestRun = 8;
 
+constexpr int32_t kDownwards = 2700;  // tenths of a degree
+
+// Columns need the forms of the face that stand upright in them. 0; 1: the font could not be changed.
+int turnFont(GlyphFont& font, bool columns, int32_t angle) {
+  const std::string face = font.faceName();
+  if (face.starts_with('@') != columns && font.SetFaceName(columns ? '@' + face : face.substr(1)) != 0) return 1;
+  return font.SetEscapement(angle) == 0 ? 0 : 1;
+}
+
 }  // namespace
+
+// --- Fonts.
+
+UiWindowBase::Writing::Writing(UiWindowBase& window) : window_(window), inner_(std::exchange(window.writing_, true)) {
+  if (inner_) return;
+  if (window.font_) window.fontHeight_ = window.font_->height();
+  int code = 1;
+  for (const Weak<GlyphFont>* font : {&window.font_, &window.rubyFont_}) {
+    if (*font) {
+      GlyphFont& each = **font;
+      before_.push_back({*font, each.height(), each.escapement(), each.faceName().starts_with('@')});
+      if (window.turnsFonts_ && turnFont(each, window.vertical_, window.vertical_ ? kDownwards : 0) != 0 && result == 0)
+        result = code;
+    }
+    ++code;
+  }
+  if (window.font_) window.font_->SetHeight(window.letterHeight());
+}
+
+UiWindowBase::Writing::~Writing() {
+  if (inner_) return;
+  for (auto each = before_.rbegin(); each != before_.rend(); ++each) {
+    if (!each->font) continue;
+    turnFont(*each->font, each->columns, each->angle);
+    each->font->SetHeight(each->height);
+  }
+  window_.writing_ = false;
+}
+
+void UiWindowBase::setLetterHeight(std::optional<int32_t> height) {
+  letterHeight_ = height;
+  if (font_ && writing_) font_->SetHeight(height.value_or(fontHeight_));
+  Refresh();
+}
 
 // --- Lines.
 
 int32_t UiWindowBase::UpdateLineHeight() {
   if (!font_) return 0;
-  lineHeight_ = font_->height();
+  lineHeight_ = letterHeight();
   if (layout.ruby && !vertical_ && rubyFont_) lineHeight_ += layout.rubyGap + rubyFont_->height();
   lineHeight_ = std::max(lineHeight_, layout.minimumLineHeight);
   linePitch_ = lineHeight_ + (vertical_ ? insets_.left + insets_.right : insets_.top + insets_.bottom);
@@ -33,7 +76,7 @@ bool UiWindowBase::Refresh() {
     *distance = sane(*distance);
   }
   if (!font_) return false;
-  wrapLimit_ = clampTo32(lineEnd() - int64_t{layout.wrapReserve} * font_->height());
+  wrapLimit_ = clampTo32(lineEnd() - int64_t{layout.wrapReserve} * letterHeight());
   return true;
 }
 
@@ -89,7 +132,7 @@ void UiWindowBase::startItemRect() {
 void UiWindowBase::endItemRect() {
   if (!rectOpen_) return;
   Rect& rect = items_.back().rects.back();
-  const int32_t slant = font_ && font_->italic() ? font_->height() / 4 : 0;
+  const int32_t slant = font_ && font_->italic() ? letterHeight() / 4 : 0;
   const auto length = [&](int32_t from, int32_t inset) {
     const int32_t written = along(pen_) + slant - from;
     return written < 1 ? 0 : written + inset;

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -83,6 +84,28 @@ class UiWindowBase : public SelectableParts<DrawnObject> {
   bool pressPart(const MouseInput& mouse) override;
   bool pressPart(const KeyBindingTable& keys) override;
 
+  // Fonts are shared: while one of these lives, they have the size and the direction of this window's text. Whatever
+  // measures or draws a text holds one.
+  class Writing {
+   public:
+    explicit Writing(UiWindowBase& window);
+    ~Writing();
+    Writing(const Writing&) = delete;
+    int result = 0;  // 1: the font could not be turned; 2: the ruby font
+
+   private:
+    struct Before {
+      Weak<GlyphFont> font;
+      int32_t height, angle;
+      bool columns;
+    };
+    UiWindowBase& window_;
+    std::vector<Before> before_;
+    const bool inner_;  // another one does it
+  };
+  int32_t letterHeight() const { return letterHeight_.value_or(font_ ? font_->height() : 0); }
+  void setLetterHeight(std::optional<int32_t> height);  // none: that of the font
+
   // Whether the line must end before the next character, which begins `text`. What follows in the text counts: marks
   // that must not begin a line take the character before them along.
   bool breaksBefore(std::string_view text) const;
@@ -100,8 +123,12 @@ class UiWindowBase : public SelectableParts<DrawnObject> {
   std::string ruby_;
   uint16_t lastCharacter_ = 0;
   bool vertical_ = false, pageFull_ = false, itemsEnabled_ = false;
+  bool turnsFonts_ = false;  // lines or columns were asked for; else the text runs as the font does
+  std::optional<int32_t> letterHeight_;
 
  private:
+  int32_t fontHeight_ = 0;  // that it has for others, while this window writes
+  bool writing_ = false;
   std::vector<WindowItem> items_;
   bool itemOpen_ = false, rectOpen_ = false;  // both are the last ones
 };

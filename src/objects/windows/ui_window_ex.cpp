@@ -20,10 +20,8 @@ class UiWindowEx::StepTask : public TimedTask {
  public:
   explicit StepTask(UiWindowEx* window) : window_(window) {}
   bool Update(uint32_t now) override {
-    if (!window_) return true;
-    window_->update(now);
-    window_->inputSeen_ = window_->container().inputPasses();
-    return false;
+    if (window_) window_->update(now);
+    return !window_;
   }
 
  private:
@@ -46,7 +44,10 @@ int UiWindowEx::begin(bool wholeText, bool maySkip) {
     services_.tasks.Add(std::move(task));
   }
   state_ = kReady;
-  restoreFontHeight();
+  asked_.reset();
+  screen_ = services_.controls.screen();
+  seen_ = false;
+  setLetterHeight({});
   beginPage(NextPage::kNew);
   if (!IsVisible()) Show(true);
   if (!showName()) return 2;
@@ -112,22 +113,39 @@ void UiWindowEx::skip() {
 
 // A click or a key that no control has taken.
 bool UiWindowEx::advanceRequested() const {
-  const bool taken = container().inputPasses() != inputSeen_ && container().lastResult() != 0;
-  if (!IsVisible() || !IsEnabled() || taken) return false;
+  if (!IsVisible() || !IsEnabled() || container().inputTaken() != inputSeen_) return false;
   const ControlLayer& controls = services_.controls;
   const KeyBindingTable& keys = *controls.GetKeyBindings();
   const Point pointer = controls.GetPointerPosition();
   return keys.IsTriggered(kActionNextPage) || keys.IsTriggered(kActionDecide) ||
-         (controls.GetMouse()->IsPressed(MouseInput::kLeft) && !controls.HitTestPlain(pointer.x, pointer.y));
+         (controls.GetMouse()->IsPressed(MouseInput::kLeft) &&
+          (controls.PointerIsParked() || !controls.HitTestPlain(pointer.x, pointer.y)));
 }
 
+// Its controls were put aside, or the canvas on which it was seen.
+bool UiWindowEx::isCovered() const {
+  const DrawList* list = drawList();
+  return services_.controls.screen() > screen_ || (seen_ && !services_.isShown(list ? list->stage() : nullptr));
+}
+
+bool UiWindowEx::waitsForPlayer() const {
+  return task_ && state_ < kFinished && IsVisible() && IsEnabled() && !isCovered();
+}
+
+// The controls answer after this, in the script's step. So what the player does counts in the next frame, if they have
+// left it over.
 void UiWindowEx::update(uint32_t now) {
-  if (!IsEnabled() || state_ >= kFinished) return;
+  const bool asked = asked_ == state_ && container().inputTaken() == inputSeen_;
+  inputSeen_ = container().inputTaken();
+  asked_.reset();
+  if (!IsEnabled() || state_ >= kFinished || isCovered()) return;
+  seen_ = seen_ || (drawList() && services_.isShown(drawList()->stage()));
+  if (advanceRequested()) asked_ = state_;
   if (skips()) {
     skip();
-  } else if (state_ == kTyping && clickCompletes && advanceRequested()) {
+  } else if (state_ == kTyping && clickCompletes && asked) {
     step(true);
-  } else if (state_ == kWaiting && !advanceRequested()) {
+  } else if (state_ == kWaiting && !asked) {
     return;
   } else {
     goOn();
@@ -143,6 +161,7 @@ void UiWindowEx::goOn() {
 }
 
 int UiWindowEx::step(bool atOnce) {
+  const Writing writing(*this);
   beginPage(nextPage_);
   for (;;) {
     const MessageToken token = services_.text.NextToken();
@@ -187,6 +206,7 @@ int UiWindowEx::wait(MessageToken::Kind kind) {
 }
 
 void UiWindowEx::showPage() {
+  const Writing writing(*this);
   showWaitMark(false);
   beginPage(nextPage_);
   for (bool more = true; more;) {
@@ -214,7 +234,7 @@ void UiWindowEx::showPage() {
 
 void UiWindowEx::finish(State state) {
   state_ = state;
-  restoreFontHeight();
+  setLetterHeight({});
 }
 
 int UiWindowEx::ControlText(uint8_t command) {
@@ -255,10 +275,7 @@ int UiWindowEx::putCharacter(const MessageToken& token) {
 }
 
 void UiWindowEx::putTag(const MessageToken& token) {
-  if (token.kind == MessageToken::kNumber && font_) {
-    if (!fontHeight_) fontHeight_ = font_->height();
-    setFontHeight(font_->height() + int64_t{token.number});
-  }
+  if (token.kind == MessageToken::kNumber) setLetterHeight(letterHeightAfter(token.number));
   if (token.kind != MessageToken::kQuote || !font_) return;
   // In one piece, so what does not fit into this line goes into the next one.
   const int32_t width = font_->MeasureString(writtenText(token.text)).size.width;
@@ -268,14 +285,8 @@ void UiWindowEx::putTag(const MessageToken& token) {
   DrawString(token.text, -1, -1);
 }
 
-void UiWindowEx::setFontHeight(int64_t height) {
-  font_->SetHeight(static_cast<int32_t>(std::clamp<int64_t>(height, 1, kLargestFont)));
-  Refresh();
-}
-
-void UiWindowEx::restoreFontHeight() {
-  if (fontHeight_ && font_) setFontHeight(*fontHeight_);
-  fontHeight_.reset();
+int32_t UiWindowEx::letterHeightAfter(int32_t change) const {
+  return static_cast<int32_t>(std::clamp<int64_t>(int64_t{letterHeight()} + change, 1, kLargestFont));
 }
 
 int UiWindowEx::NewLine() {
@@ -288,19 +299,20 @@ int UiWindowEx::NewLine() {
 void UiWindowEx::makeRoomForLine(size_t from) {
   const std::string_view text = services_.text.body();
   if (!font_ || text.find('<', from) == text.npos) return;
+  const Writing writing(*this);
   const Point pen = pen_;
   const uint16_t before = lastCharacter_;
-  const int32_t height = font_->height();
-  int32_t number = services_.text.tagNumber(), tallest = height;
+  const std::optional<int32_t> height = letterHeight_;
+  int32_t number = services_.text.tagNumber(), tallest = letterHeight();
   for (bool more = true; more;) {
     const MessageToken token = messageTokenAt(text, from, number);
     const bool written = token.kind == MessageToken::kText || token.kind == MessageToken::kQuote;
     if (token.kind == MessageToken::kNumber) {
       number = token.number;
-      setFontHeight(font_->height() + int64_t{number});
+      setLetterHeight(letterHeightAfter(number));
     } else if (written) {
       if (token.endsLine() || (token.kind == MessageToken::kText && breaksBefore(messageLineFrom(text, from)))) break;
-      tallest = std::max(tallest, font_->height());
+      tallest = std::max(tallest, letterHeight());
       (vertical_ ? pen_.y : pen_.x) += font_->MeasureString(writtenText(token.text)).size.width + layout.characterGap;
       lastCharacter_ = token.kind == MessageToken::kText ? characterAt(token.text, 0) : uint16_t{0};
     }
@@ -308,9 +320,9 @@ void UiWindowEx::makeRoomForLine(size_t from) {
         token.kind != MessageToken::kPage && token.kind != MessageToken::kEnd && token.kind != MessageToken::kMalformed;
     from += token.length;
   }
-  setFontHeight(tallest);
+  setLetterHeight(tallest);
   UpdateLineHeight();
-  setFontHeight(height);
+  setLetterHeight(height);
   pen_ = pen;
   lastCharacter_ = before;
 }
@@ -363,7 +375,7 @@ void UiWindowEx::Show(bool visible) {
 
 void UiWindowEx::ReleaseResources(bool keepPlace) {
   showWaitMark(false);
-  restoreFontHeight();
+  letterHeight_.reset();
   if (task_) task_->Cancel();
   task_.reset();
   state_ = kReady;

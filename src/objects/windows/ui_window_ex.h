@@ -23,6 +23,7 @@ struct MessageServices {
   const Settings& settings;
   const ControlLayer& controls;
   std::function<bool()> skipKeyDown, dialogOpen;
+  std::function<bool(const DrawStage*)> isShown;  // by the present screen image
 };
 
 class UiWindowEx : public UiWindow {
@@ -38,6 +39,10 @@ class UiWindowEx : public UiWindow {
   // Where it has stopped last: 0 behind a character, 1 to 3 at a wait, 5 at the end (as MessageToken), 255 at a tag
   // without end.
   uint8_t lastStop() const { return lastStop_; }
+
+  // The player's clicks and keys are for the message, once no control has taken them. While another screen lies over
+  // the one on which it began, the message rests, whoever skips or clicks there.
+  bool waitsForPlayer() const;
 
   // Begins the present message. `maySkip`: the player's wish to pass over what he has read counts. 0; 2 the name's
   // second field is too long; 3 the mark has no picture, or nowhere to stand.
@@ -80,6 +85,7 @@ class UiWindowEx : public UiWindow {
   void skip();
   void finish(State state);
   bool advanceRequested() const;
+  bool isCovered() const;
   const UiContainer& container() const {
     const UiContainer* own = parent();
     return own ? *own : services_.controls;
@@ -88,8 +94,7 @@ class UiWindowEx : public UiWindow {
 
   int putCharacter(const MessageToken& token);
   void putTag(const MessageToken& token);
-  void setFontHeight(int64_t height);
-  void restoreFontHeight();
+  int32_t letterHeightAfter(int32_t change) const;
   void makeRoomForLine(size_t from);
   void beginPage(NextPage how);
   void showWaitMark(bool on);
@@ -102,9 +107,11 @@ class UiWindowEx : public UiWindow {
   Pace pace_;
   bool skipsRead_ = false;  // the player has read the message and wants to pass over it
   std::optional<uint32_t> nextStep_;
-  uint32_t inputSeen_ = 0;             // passes of the container's input
-  std::optional<int32_t> fontHeight_;  // before the message has changed it
-  size_t lineFrom_ = 0;                // of the text, where the next line begins
+  uint32_t inputSeen_ = 0;      // what the controls had taken by the last frame
+  std::optional<State> asked_;  // the player has wished to go on there in the last frame
+  uint32_t screen_ = 0;         // of the controls, on which the message has begun
+  bool seen_ = false;           // its page was on the screen since
+  size_t lineFrom_ = 0;         // of the text, where the next line begins
 
   Weak<UiWindow> nameWindow_;
   uint8_t nameAlignment_ = 0;

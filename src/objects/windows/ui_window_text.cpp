@@ -34,6 +34,7 @@ void UiWindow::write(GlyphFont& font, std::string_view text, Point place, DibSur
 }
 
 int UiWindow::PutCharacter(std::string_view& text, DibSurface* target) {
+  const Writing writing(*this);
   const WrittenGlyph glyph = writtenGlyphAt(text);
   const bool breaks = breaksBefore(text);
   if (breaks && NewLine() != 0) return 1;
@@ -65,6 +66,7 @@ void UiWindow::writeRuby(Point place, int32_t advance, DibSurface* target) {
 
 int32_t UiWindow::SetContent(const Args& content) {
   if (GetType() != UiKind::kWindow) return kNoSuchThing;
+  const Writing writing(*this);
   std::string_view text = content.text(0);
   while (!text.empty()) {
     if (text[0] == '\r' || text[0] == '\n') {
@@ -102,6 +104,7 @@ int UiWindow::DrawUprightRun(std::string_view text) {
   if (!font_ || text.empty()) return 3;
   const bool breaks = layout.wrap && pen_.y > wrapLimit_;
   if (breaks && NewLine() != 0) return 1;
+  const Writing writing(*this);
   const std::string face = font_->faceName();
   const int32_t angle = font_->escapement();
   if (font_->SetFaceName(face.substr(face.starts_with('@') ? 1 : 0)) != 0 || font_->SetEscapement(0) != 0) return 3;
@@ -116,8 +119,14 @@ int UiWindow::DrawUprightRun(std::string_view text) {
   return breaks ? -1 : 0;
 }
 
+Size UiWindow::MeasureText(std::string_view text, bool withEdge) {
+  const Writing writing(*this);
+  return font_ ? font_->MeasureString(writtenText(text), withEdge).size : Size();
+}
+
 void UiWindow::DrawString(std::string_view text, int32_t x, int32_t y) {
   if (!font_) return;
+  const Writing writing(*this);
   SetPen(x, y);
   startItemRect();
   const Point place = textPlace();
@@ -135,6 +144,7 @@ void UiWindow::movePenTo(const Rect& box) {
 
 void UiWindow::DrawStringAligned(std::string_view text, uint8_t alignment) {
   if (!font_) return;
+  const Writing writing(*this);
   const Size size = font_->MeasureString(writtenText(text)).size;
   const Rect area{margins_.left - insets_.left, margins_.top - insets_.top,
                   size_.width - margins_.right + insets_.right, size_.height - margins_.bottom + insets_.bottom};
@@ -158,6 +168,7 @@ void UiWindow::DrawStringAligned(std::string_view text, uint8_t alignment) {
 
 void UiWindow::DrawStringSpread(std::string_view text, const Rect& rect) {
   if (!font_ || text.empty()) return;
+  const Writing writing(*this);
   const Rect area{sane(rect.left) - insets_.left, sane(rect.top) - insets_.top, sane(rect.right) + insets_.right,
                   sane(rect.bottom) + insets_.bottom};
   int32_t count = 0;

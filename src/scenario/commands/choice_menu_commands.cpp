@@ -2,6 +2,7 @@
 #include "objects/windows/choice_menu.h"
 
 #include "scenario/commands/command_table.h"
+#include "scenario/commands/given_args.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/message_choices.h"
 
@@ -25,8 +26,9 @@ int32_t CmdCreateWidgetKind6(Game& game, const Args& args) {
 // Choices without pictures: width and height, and the heights of header and footer.
 int32_t CmdKind6SetArea(Game&, const Args& args) {
   return withMenu(args, 4, [&](ChoiceMenu& menu) {
-    const int32_t header = args.numberOr(3, 0);
-    return menu.SetItemSize({args.number(1), args.number(2)}, header, args.numberOr(4, header));
+    const GivenArgs given(args, 3, 2);
+    const int32_t header = given.number(3, 0);
+    return menu.SetItemSize({args.number(1), args.number(2)}, header, given.number(4, header));
   });
 }
 
@@ -34,13 +36,14 @@ int32_t CmdKind6SetArea(Game&, const Args& args) {
 // there are any those of header and footer.
 int32_t CmdKind6SetContent(Game&, const Args& args) {
   constexpr Word kApart = 0xFFFFFFFF;
-  const auto layers = [&](int first) {
-    return TintLayers<std::string_view>{args.text(first), args.text(first + 1), args.text(first + 2),
-                                        args.word(first + 1) == kApart};
-  };
   return withMenu(args, 4, [&](ChoiceMenu& menu) {
+    const GivenArgs given(args, 4, 9);
+    const auto layers = [&](int first) {
+      return TintLayers<std::string_view>{given.text(first), given.text(first + 1), given.text(first + 2),
+                                          given.has(first + 1) && args.word(first + 1) == kApart};
+    };
     ChoicePictures<std::string_view> names{.choice = layers(4)};
-    if (!args.absent(7)) {
+    if (given.has(7) && !args.absent(7)) {
       names.header = layers(7);
       names.footer = layers(10);
     }
@@ -100,17 +103,18 @@ int32_t CmdKind6Draw(Game&, const Args& args) {
   return withMenu(args, 4, [&](ChoiceMenu& menu) {
     if (!args.hasText(1)) return 1;
     ChoiceItem item;
+    const GivenArgs given(args, 2, 9);
     item.text = args.text(1);
-    item.tip = args.text(2);
-    if (!args.absent(3)) {
+    item.tip = given.text(2);
+    if (given.has(3) && !args.absent(3)) {
       item.disabled = args.flag(3);
-      item.value = args.numberOr(4, -1);
-      item.text1 = args.text(5);
-      item.value2 = args.numberOr(6, 0);
-      item.text3 = args.text(7);
-      item.activated = args.out(8);
-      item.hovered = args.out(9);
-      item.notHovered = args.out(10);
+      item.value = given.number(4, -1);
+      item.text1 = given.text(5);
+      item.value2 = given.number(6, 0);
+      item.text3 = given.text(7);
+      item.activated = given.out(8);
+      item.hovered = given.out(9);
+      item.notHovered = given.out(10);
     }
     return menu.AddItem(std::move(item));
   });

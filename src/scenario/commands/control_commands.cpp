@@ -4,6 +4,7 @@
 #include "platform/log.h"
 #include "platform/threads.h"
 #include "scenario/commands/command_table.h"
+#include "scenario/commands/given_args.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
@@ -51,7 +52,11 @@ int32_t CmdResetControlInput(Game& game, const Args&) {
   return 0;
 }
 
-int32_t CmdProcessControlInput(Game& game, const Args&) { return game.controls.ProcessInput(now()); }
+int32_t CmdProcessControlInput(Game& game, const Args&) {
+  ControlLayer& controls = game.controls;
+  const bool scriptWaits = controls.scriptPage && controls.screen() <= *controls.scriptPage;
+  return controls.ProcessInput(now(), !scriptWaits && !game.widgets.AnyMessageWaits());
+}
 int32_t CmdGetControlEvent(Game& game, const Args&) { return game.controls.TakeActivatedId(); }
 int32_t CmdSetControlFocus(Game& game, const Args& args) { return game.controls.SetFocus(control(args)); }
 
@@ -174,13 +179,14 @@ int32_t CmdGetWidgetObjectValue(Game&, const Args& args) {
 
 // Length of the scroll bar, what it scrolls, how much of that is seen, value [margin at the end, shortest thumb]
 int32_t CmdSetImageWidgetContent(Game&, const Args& args) {
+  const GivenArgs given(args, 5, 2);
   return with<ScrollBar>(args, -1, [&](ScrollBar& bar) {
     return bar.SetRange({.length = args.number(1),
                          .total = args.number(2),
                          .visible = args.number(3),
                          .value = args.number(4),
-                         .endMargin = args.numberOr(5, 0),
-                         .thumbMinimum = args.numberOr(6, 0)});
+                         .endMargin = given.number(5, 0),
+                         .thumbMinimum = given.number(6, 0)});
   });
 }
 

@@ -1,6 +1,7 @@
 // The fields in which the player types, and the input method that writes into them.
 #include "framework/text_input.h"
 #include "scenario/commands/command_table.h"
+#include "scenario/commands/given_args.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
@@ -15,9 +16,10 @@ int32_t createTextEntry(Game& game, const Args& args, const TextEntry::Setup& se
 int32_t CmdCreateTextEntry(Game& game, const Args& args) {
   TextEntry::Setup setup{.at = {args.number(0), args.number(1)}, .width = args.number(3)};
   if (args.absent(4)) return createTextEntry(game, args, setup, 0);
+  const GivenArgs given(args, 4, 3);
   setup.padding = args.number(4);
-  setup.border = args.flag(5);
-  return createTextEntry(game, args, setup, args.word(6));
+  setup.border = given.flag(5, setup.border);
+  return createTextEntry(game, args, setup, static_cast<uint32_t>(given.number(6, 0)));
 }
 
 // x, y, font, lines, width [padding, space between lines, border, priority]
@@ -27,10 +29,11 @@ int32_t CmdCreateTextEntryEx(Game& game, const Args& args) {
                          .lines = std::max(1, args.number(3)),
                          .lineSpacing = 2};
   if (args.absent(5)) return createTextEntry(game, args, setup, 0);
+  const GivenArgs given(args, 5, 4);
   setup.padding = args.number(5);
-  setup.lineSpacing = args.number(6);
-  setup.border = args.flag(7);
-  return createTextEntry(game, args, setup, args.word(8));
+  setup.lineSpacing = given.number(6, setup.lineSpacing);
+  setup.border = given.flag(7, setup.border);
+  return createTextEntry(game, args, setup, static_cast<uint32_t>(given.number(8, 0)));
 }
 
 // Without it nothing that the player types reaches the fields.

@@ -1,9 +1,11 @@
 // The text windows of scripts: plain ones, in which a script writes itself, and message windows, which show the
 // messages of the game's text drawer. What sets distances, fonts and colours serves choice menus as well.
+#include "display/screen/display.h"
 #include "objects/text/text_scan.h"
 #include "objects/windows/ui_window_ex.h"
 
 #include "scenario/commands/command_table.h"
+#include "scenario/commands/given_args.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/player_input.h"
 #include "scenario/engine/window_commands.h"
@@ -39,7 +41,9 @@ int32_t withEither(const Args& args, int32_t none, UseWindow useWindow, UseMenu 
 // The picture, the shape below it and the plain shape. A shape of -1 is none, but then the picture follows the opacity.
 bool isApart(const Args& args, int first) { return args.number(first + 1) == -1; }
 TintLayers<std::string_view> pictureNames(const Args& args, int first) {
-  return {args.text(first), args.text(first + 1), args.text(first + 2), isApart(args, first)};
+  const GivenArgs given(args, first, 3);
+  return {given.text(first), given.text(first + 1), given.text(first + 2),
+          given.has(first + 1) && isApart(args, first)};
 }
 
 // Place, size and fonts; then names of pictures and the priority, which may be left out together with the ruby font.
@@ -49,7 +53,7 @@ struct WindowWords {
     if (args.absent(5)) return;
     rubyFont = args.object<GlyphFont>(5);
     pictures = pictureNames(args, 6);
-    if (!args.absent(9)) priority = args.word(9);
+    priority = static_cast<uint32_t>(GivenArgs(args, 5, 5).number(9, 0));
   }
   Point at;
   Size size;
@@ -73,7 +77,12 @@ int32_t CmdCreateExtendedWindow(Game& game, const Args& args) {
                                  .settings = game.settings,
                                  .controls = game.controls,
                                  .skipKeyDown = [&game] { return IsSkipKeyDown(game); },
-                                 .dialogOpen = [&game] { return game.window.openDialog() != SystemDialog::kNone; }};
+                                 .dialogOpen = [&game] { return game.window.openDialog() != SystemDialog::kNone; },
+                                 .isShown =
+                                     [&game](const DrawStage* stage) {
+                                       FrameSource* screen = game.display.GetScreenImage();
+                                       return !screen || ResolveStage(screen) == stage;
+                                     }};
   const UiWindow* window = game.widgets.CreateUiWindowEx(services, words.size, words.at, words.font, words.rubyFont,
                                                          words.pictures, words.priority);
   return static_cast<int32_t>(args.handles().handleOf(window, Family::kControl));
@@ -88,11 +97,18 @@ int32_t CmdSetWindowMargins(Game&, const Args& args) {
       args, 0,
       [&](UiWindow& window) {
         window.SetMargins(border(args, 1), true);
-        if (!args.absent(5)) window.SetInsets(border(args, 5), true);
+        const GivenArgs given(args, 5, 4);
+        const Border old = window.insets();
+        if (!args.absent(5))
+          window.SetInsets(
+              {args.number(5), given.number(6, old.top), given.number(7, old.right), given.number(8, old.bottom)},
+              true);
         return 1;
       },
       [&](ChoiceMenu& menu) {
-        menu.SetTextArea(border(args, 1), {args.number(5), args.number(6)});
+        constexpr Point kText{2, 2};
+        const GivenArgs given(args, 5, 2);
+        menu.SetTextArea(border(args, 1), {given.number(5, kText.x), given.number(6, kText.y)});
         return 1;
       });
 }
@@ -144,21 +160,24 @@ int32_t CmdMeasureWindowText(Game&, const Args& args) {
     args.out(4).set(second);
     return 1;
   };
-  const auto measure = [&](GlyphFont* font) {
-    const bool withEdge = !args.absent(2) && args.flag(2);
-    const Size size = font ? font->MeasureString(writtenText(args.memory().text(args.word(1))), withEdge).size : Size();
-    return answer(size.width, size.height);
-  };
-  const bool isText = args.memory().contains(args.word(1));
+  const bool isText = args.memory().contains(args.word(1)), withEdge = !args.absent(2) && args.flag(2);
+  const std::string_view text = isText ? args.memory().text(args.word(1)) : std::string_view();
   return withEither(
       args, 0,
       [&](UiWindow& window) {
-        if (isText) return measure(window.font());
+        if (isText) {
+          const Size size = window.MeasureText(text, withEdge);
+          return answer(size.width, size.height);
+        }
         const Point place = window.NextCharPosition(args.number(1), args.number(2));
         return answer(place.x, place.y);
       },
       [&](ChoiceMenu& menu) {
-        if (isText) return measure(menu.font());
+        if (isText) {
+          GlyphFont* font = menu.font();
+          const Size size = font ? font->MeasureString(writtenText(text), withEdge).size : Size();
+          return answer(size.width, size.height);
+        }
         Point place;
         return menu.GetItemPointerPos(args.number(1), place) ? answer(place.x, place.y) : 0;
       });
@@ -175,8 +194,9 @@ int32_t CmdSetWindowTextLayout(Game&, const Args& args) {
     layout.lineGap = args.number(2);
     layout.characterGap = args.number(3);
     layout.wrap = args.flag(4);
-    layout.wrapReserve = args.numberOr(5, layout.wrapReserve);
-    layout.rubyGap = args.numberOr(6, layout.rubyGap);
+    const GivenArgs given(args, 5, 2);
+    layout.wrapReserve = given.number(5, layout.wrapReserve);
+    layout.rubyGap = given.number(6, layout.rubyGap);
     window.Refresh();
     return 1;
   });

@@ -74,7 +74,7 @@ int SceneRun::WaitChoice() {
   while (chosen < 0 || chosen >= count) {
     if (!passFrame()) return kSceneUnwinds;
     TrackPointer();
-    const Input input = readInput();
+    const Input input = readInput(false);
     int result = kSceneOk;
     chosen = input.control - kFirstChoiceControl;
     if (chosen < 0 && serve(input, result) == PageStep::kEnd) return result;

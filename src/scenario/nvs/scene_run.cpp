@@ -108,14 +108,16 @@ int SceneRun::MovePointerTo(Point place) {
 // --- Input.
 
 // A click beside all controls turns the page. The objects that are no controls have no number.
-SceneRun::Input SceneRun::readInput() {
+SceneRun::Input SceneRun::readInput(bool turnsPages) {
+  constexpr int32_t kClick = 1;  // of UiContainer::ProcessInput
   Game& game = scene_.game;
-  const int32_t taken = game.controls.ProcessInput(now());
+  const int32_t taken = game.controls.ProcessInput(now(), !turnsPages);
   const UiObject* under = game.controls.hoveredChild();
-  const bool byKey = taken > 1;
+  const bool byKey = taken > kClick;
+  const bool beside = game.pointer.parked() || !scene_.bar.Covers(game.pointer.position());
   return {.control = std::max(game.controls.TakeActivatedId(), 0),
-          .click = game.input.mouse.IsPressed(MouseInput::kLeft) && (!under || under->GetId() < 0) &&
-                   !scene_.bar.Covers(game.pointer.position()),
+          .click = game.input.mouse.IsPressed(MouseInput::kLeft) && taken != kClick && (!under || under->GetId() < 0) &&
+                   beside,
           .next = !byKey && (game.keys.IsTriggered(kActionDecide) || game.keys.IsTriggered(kActionNextPage))};
 }
 
@@ -316,7 +318,7 @@ void SceneRun::TrackPointer() {
   if (!scene_.game.settings.config.hideFrameAtBottom)
     scene_.bar.ShowButtonBar(true, false);
   else
-    scene_.bar.ShowButtonBar(pointer.y >= kBarTop, true);
+    scene_.bar.ShowButtonBar(pointer.y >= kBarTop && !scene_.game.pointer.parked(), true);
 }
 
 void SceneRun::ResetPointerTracking() {

@@ -122,7 +122,7 @@ class SceneRun {
   enum class VoiceWait : uint8_t { kNone, kPlays, kOver };
 
   bool passFrame();
-  Input readInput();
+  Input readInput(bool turnsPages = true);
   uint32_t characterTime();
   PageStep serve(const Input& input, int& result);
   bool autoPlayTurns();

@@ -103,6 +103,37 @@ TEST_F(Lists, ScrollToTheLineOfTheKeys) {
   EXPECT_EQ(list->bar().value(), 120);
 }
 
+TEST_F(Lists, CutNoLinesButWhereTheThumbIsDragged) {
+  for (const int32_t height : {-5, 90, 100, 15}) {
+    setup.height = height;
+    layer.RemoveChild(list);
+    list = factory.CreateCheckListBox(setup, 5);
+    ASSERT_TRUE(list);
+    layer.AddChild(list);
+    fill(50);
+    ScrollBar& bar = list->bar();
+    const auto click = [&](int32_t y) {
+      layer.move({224, y}).press().frame();
+      layer.release().frame();
+    };
+    for (const int32_t end : {112, 22}) {
+      for (int i = 0; i < 60; ++i) {
+        const int32_t before = bar.value();
+        click(end);
+        EXPECT_EQ(bar.value() % 20, 0) << height;
+        EXPECT_LE(std::abs(bar.value() - before), std::max(height < 0 ? 100 : height + 4, 20)) << "lines were left out";
+      }
+      EXPECT_NEAR(bar.value(), end == 112 ? bar.maximum() : 0, 20);  // the thumb may be there already
+    }
+    bar.SetValue(27);
+    layer.move({50, 30}).wheel(-1).frame();
+    EXPECT_EQ(bar.value(), 40);
+    bar.SetValue(27);
+    layer.wheel(1).frame();
+    EXPECT_EQ(bar.value(), 20);
+  }
+}
+
 // Their fonts may go before them, and what they show need not fit.
 TEST_F(Lists, StandOddContents) {
   list->AddLine({}, {}, true);

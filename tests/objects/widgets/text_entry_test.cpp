@@ -103,6 +103,43 @@ TEST_F(TextEntries, HaveLinesOrColumns) {
   EXPECT_FALSE(shows(0, {303, 60, 319, 190}));
 }
 
+// What counts is how the keys were when they were pressed, however long the frame takes.
+TEST_F(TextEntries, QuickKeysWithControlBeginALine) {
+  TextEntry* entry = make({.at = {0, 0}, .width = 200, .lines = 3});
+  const TextEntry* next = make({.at = {0, 100}, .width = 200});
+  layer.SetFocus(entry);
+  const auto tapWith = [&](int32_t modifier) {
+    layer.platform->put({.kind = WindowEvent::kKeyDown, .code = modifier});
+    layer.tap(kKeyReturn);
+    layer.platform->put({.kind = WindowEvent::kKeyUp, .code = modifier});
+    layer.frame();
+  };
+  enter({"一"});
+  tapWith(kKeyRightControl);
+  tapWith(kKeyLeftAlt);
+  enter({"二"});
+  EXPECT_EQ(text(entry), "一\n二");
+  layer.tap(kKeyReturn).frame();
+  EXPECT_TRUE(layer.IsFocused(next));
+}
+
+TEST_F(TextEntries, KeepTheCaretInViewInLongTexts) {
+  factory.textEntries.maxLength = 30000;
+  TextEntry* entry = make({.at = {0, 0}, .width = 100});
+  entry->SetText(std::string(29990, 'H'));
+  EXPECT_TRUE(shows(0, {3, 3, 90, 19}));
+  enter({kKeyEnd});
+  EXPECT_TRUE(shows(0, {60, 3, 96, 19})) << "the last characters";
+  enter({"山"});
+  EXPECT_TRUE(text(entry).ends_with("H山"));
+  for (int i = 0; i < 12; ++i) enter({kKeyBackspace});
+  EXPECT_TRUE(shows(0, {3, 3, 20, 19})) << "something stays before the caret";
+  EXPECT_EQ(text(entry).size(), 29990u + 1 - 12);
+  enter({kKeyHome, "y"});
+  EXPECT_TRUE(text(entry).starts_with("yH"));
+  EXPECT_TRUE(shows(0, {3, 3, 20, 19}));
+}
+
 TEST_F(TextEntries, ShowAllThatIsAddedAtOnce) {
   make({.at = {0, 0}, .width = 300});
   enter({"一"});
