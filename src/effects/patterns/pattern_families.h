@@ -2,12 +2,14 @@
 // numbers tell the members of a family apart.
 #pragma once
 
+#include "base/random.h"
 #include "effects/patterns/pattern_pieces.h"
 
 namespace vn::patterns {
 
-// From a generator of the patterns' own, since scripts rely on the sequence that they have seeded.
-uint32_t randomNumber();
+// A generator of the patterns' own, since scripts rely on the sequence that they have seeded.
+SubtractiveRandom& generator();
+inline uint32_t randomNumber() { return static_cast<uint32_t>(generator().next()); }
 
 enum Edge : int32_t { kFromLeft, kFromRight, kFromTop, kFromBottom, kFromCentre };
 enum Direction : int32_t { kColumns, kRows };

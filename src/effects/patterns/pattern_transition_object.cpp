@@ -46,8 +46,11 @@ int PatternTransitionObject::SetProgress(int32_t progress) {
   if (!source_) return 1;
   if (auto* const target = dynamic_cast<SurfaceImage*>(shown())) {
     const uint32_t key = target->GetColorKey();
-    if (key != kNoColorKey)
+    std::optional<SteadyBlocks> steady;
+    if (key != kNoColorKey) {
       target->Fill(static_cast<uint8_t>(key >> 16), static_cast<uint8_t>(key >> 8), static_cast<uint8_t>(key));
+      steady.emplace(pattern_);
+    }
     const int code = DrawTransitionFrame(pattern_, target->GetSurface(), target->GetFullRect(), source_.get(), progress,
                                          patternAt_.x, patternAt_.y);
     if (code) return std::abs(code) + 1;
@@ -83,6 +86,7 @@ void PatternTransitionObject::addNews(uint32_t frame, std::vector<Rect>& places)
 int PatternTransitionObject::Draw(PixelSurface& target, const Rect& area) {
   if (!IsVisible()) return 0;
   if (shown()) return SurfaceBlitPrimitive::Draw(target, area);
+  const SteadyBlocks steady(pattern_);
   return DrawTransitionFrame(pattern_, &target, area, source_.get(), progress_, GetX(), GetY());
 }
 

@@ -1,11 +1,10 @@
-#include "base/random.h"
 #include "effects/patterns/pattern_families.h"
 
 namespace vn::patterns {
 
-uint32_t randomNumber() {
-  static SubtractiveRandom random(1);
-  return static_cast<uint32_t>(random.next());
+SubtractiveRandom& generator() {
+  static SubtractiveRandom own(1);
+  return own;
 }
 
 namespace {

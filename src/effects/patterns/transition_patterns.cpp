@@ -2,6 +2,7 @@
 
 #include <iterator>
 #include <optional>
+#include <utility>
 
 #include "display/images/dib_surface.h"
 #include "display/kernels/adjust_rows.h"
@@ -122,6 +123,16 @@ void draw(int32_t pattern, PatternPieces& pieces, int32_t progress) {
 int32_t mosaicBlockAt(int32_t progress) { return ((255 - progress) >> 2) + 1; }
 
 }  // namespace
+
+SteadyBlocks::SteadyBlocks(int32_t pattern) {
+  if (pattern < 0 || pattern >= kPatternCount) return;
+  const auto draw = kPatterns[pattern].draw;
+  if (draw == BlockDissolve || draw == RadialDissolve) usual_ = std::exchange(generator(), SubtractiveRandom(1));
+}
+
+SteadyBlocks::~SteadyBlocks() {
+  if (usual_) generator() = *usual_;
+}
 
 int32_t DrawTransitionFrame(int32_t pattern, DibSurface* to, DibImage* from, int32_t progress, int32_t x, int32_t y,
                             int32_t copy) {

@@ -4,7 +4,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
+#include "base/random.h"
 #include "base/rect.h"
 
 namespace vn {
@@ -29,5 +31,18 @@ int32_t DrawTransitionFrame(int32_t pattern, DibSurface* to, DibImage* from, int
 // The same between surfaces of the display, of which only `clip` changes. Pattern 53, which blends, gives -1 there.
 int32_t DrawTransitionFrame(int32_t pattern, PixelSurface* to, const Rect& clip, SurfaceImage* from, int32_t progress,
                             int32_t x, int32_t y);
+
+// Some patterns choose by chance which blocks they show, and count on a target that keeps those of earlier frames. Who
+// draws every frame anew holds one of these meanwhile: the blocks are then chosen in the same order each time, and
+// nobody else's choice changes.
+class SteadyBlocks {
+ public:
+  explicit SteadyBlocks(int32_t pattern);
+  ~SteadyBlocks();
+  SteadyBlocks(const SteadyBlocks&) = delete;
+
+ private:
+  std::optional<SubtractiveRandom> usual_;  // none: the pattern has no such blocks
+};
 
 }  // namespace vn

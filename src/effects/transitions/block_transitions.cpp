@@ -24,6 +24,7 @@ class TransTransition : public TimedTransition {
     showOld(request);
     const int32_t step = backwards_ ? 256 - progress(256) : progress(256);
     constexpr uint32_t kDrawingFailed = 5;
+    const SteadyBlocks steady(pattern_);
     return DrawTransitionFrame(pattern_, request.dest, request.src2, step, request.at.x, request.at.y, kPatternCopy)
                ? kDrawingFailed
                : 0;
