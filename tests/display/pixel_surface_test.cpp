@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "display/images/dib_surface.h"
+#include "display/screen/blit_primitive.h"
+#include "display/screen/surface_image.h"
 
 namespace vn {
 namespace {
@@ -38,6 +40,47 @@ TEST(PixelSurface, ClipsTransfers) {
   EXPECT_EQ(scaled->from, (Rect{10, 0, 100, 5}));
   EXPECT_FALSE(ClipBlitRect(640, 0, {0, 0, 100, 50}, screen));
   EXPECT_FALSE(ClipBlitRect(INT32_MIN, INT32_MAX, {INT32_MIN, 0, INT32_MAX, 50}, screen));
+}
+
+// Every pixel of an enlarged picture is as large as the others, also when only a part of the display is drawn anew.
+TEST(PixelSurface, PicturesAreEnlargedEvenly) {
+  SurfaceImage picture;
+  picture.Create(5, 5);
+  for (int32_t i = 0; i < 25; ++i) {
+    const Rect pixel = Rect::at(i % 5, i / 5, 1, 1);
+    picture.GetSurface()->Fill(static_cast<uint8_t>(i + 1), 0, 0, 0, &pixel);
+  }
+  SurfaceBlitPrimitive shown;
+  ASSERT_EQ(shown.Init(&picture, nullptr, 0, 0), 0);
+  const auto expectPart = [&](const Rect& area, Size size, const Rect& part) {
+    PixelSurface display;
+    display.Create(20, 20);
+    EXPECT_EQ(shown.Draw(display, area), 0);
+    for (int32_t y = 0; y < 20; ++y) {
+      uint32_t row[20];
+      display.Read32({0, y, 20, y + 1}, {reinterpret_cast<uint8_t*>(row), 80, 20, 1});
+      for (int32_t x = 0; x < 20; ++x) {
+        const bool seen = area.contains(Point{x, y}) && x < size.width && y < size.height;
+        const auto column = part.left + x * part.width() / size.width,
+                   line = part.top + y * part.height() / size.height;
+        ASSERT_EQ(row[x] >> 16, seen ? line * 5 + column + 1 : 0) << size.width << ": " << x << ", " << y;
+      }
+    }
+  };
+  const Rect whole{0, 0, 5, 5};
+  for (const Size size : {Size{10, 10}, {7, 13}, {17, 5}, {3, 4}}) {
+    shown.SetSize(size.width, size.height);
+    expectPart({0, 0, 20, 20}, size, whole);
+    expectPart({2, 3, 9, 4}, size, whole);
+  }
+  const Rect larger{2, 1, 90, 90}, outside{5, 0, 9, 9};
+  shown.SetSourceRect(0, 0, &larger);
+  shown.SetSize(0, 0);
+  shown.SetSourceRect(-2, -1, nullptr);  // the rectangle was cut before it is moved
+  expectPart({0, 0, 20, 20}, {3, 4}, {0, 0, 3, 4});
+  shown.SetSourceRect(0, 0, &outside);
+  Rect bounds;
+  EXPECT_FALSE(shown.GetBounds(bounds));
 }
 
 // Scripts draw from whatever they hold.

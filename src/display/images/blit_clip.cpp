@@ -30,13 +30,14 @@ struct Span {
     return !empty();
   }
 
-  bool clipStretched(int64_t low, int64_t high, StretchAxis& axis) {
+  bool clipStretched(int64_t low, int64_t high, StretchAxis& axis, bool even) {
     if (empty()) return false;
     const int64_t hidden = std::max<int64_t>(low - to, 0);
     if (hidden >= toEnd - to) return false;
     int64_t skipped = 0;
-    axis =
-        StretchAxis::between(static_cast<int32_t>(fromEnd - from), static_cast<int32_t>(toEnd - to), hidden, &skipped);
+    const auto source = static_cast<int32_t>(fromEnd - from), target = static_cast<int32_t>(toEnd - to);
+    axis = even ? StretchAxis::even(source, target, hidden, skipped)
+                : StretchAxis::between(source, target, hidden, &skipped);
     to += hidden;
     toEnd = std::min(toEnd, high);
     (backwards ? fromEnd : from) += backwards ? -skipped : skipped;
@@ -59,9 +60,9 @@ std::optional<BlitParts> clip(const Placement& place, int64_t left, int64_t top,
   Span x{from.left, from.right, left, left + width, place.mirrored};
   Span y{from.top, from.bottom, top, top + height, place.flipped};
   StretchSteps steps;
-  const bool visible =
-      place.size ? x.clipStretched(clip.left, clip.right, steps.x) && y.clipStretched(clip.top, clip.bottom, steps.y)
-                 : x.clip(clip.left, clip.right) && y.clip(clip.top, clip.bottom);
+  const bool visible = place.size ? x.clipStretched(clip.left, clip.right, steps.x, place.even) &&
+                                        y.clipStretched(clip.top, clip.bottom, steps.y, place.even)
+                                  : x.clip(clip.left, clip.right) && y.clip(clip.top, clip.bottom);
   if (!visible) return {};
   return parts(x, y, steps);
 }

@@ -17,6 +17,7 @@ struct Placement {
   const Rect* rect = nullptr;  // of the source; none: its clip rectangle
   std::optional<Size> size;    // to stretch to
   bool mirrored = false, flipped = false;
+  bool even = false;  // every pixel is stretched alike; else the first ones of a surface are larger
 };
 
 // What is left to draw. Without a size both parts are equally large; with one the steps say how to walk.

@@ -26,6 +26,12 @@ struct StretchAxis {
     const int64_t error = whole ? -target : moved - (skip + 1) * target;
     return {static_cast<int32_t>(error - 1), source % target, target, source / target};
   }
+
+  // The same where target pixel i shows source pixel i * source / target.
+  static StretchAxis even(int32_t source, int32_t target, int64_t hidden, int64_t& skipped) {
+    skipped = hidden * source / target;
+    return {static_cast<int32_t>(hidden * source % target - target), source % target, target, source / target};
+  }
 };
 
 struct StretchSteps {

@@ -7,6 +7,12 @@
 
 namespace vn {
 
+namespace {
+
+Rect inside(const EngineBitmap& picture, Rect part) { return picture.ClipToClip(part) ? part : Rect{}; }
+
+}  // namespace
+
 int BlitPrimitive::Init(EngineBitmap* image, const Rect* rect, int32_t x, int32_t y) {
   if (const int code = SetImage(image)) return code;
   showPart(*image, rect, x, y);
@@ -14,7 +20,7 @@ int BlitPrimitive::Init(EngineBitmap* image, const Rect* rect, int32_t x, int32_
 }
 
 void BlitPrimitive::showPart(const EngineBitmap& picture, const Rect* rect, int32_t x, int32_t y) {
-  source_ = rect ? *rect : picture.GetFullRect();
+  source_ = rect ? inside(picture, *rect) : picture.GetFullRect();
   at_ = {x, y};
   touch();
 }
@@ -27,7 +33,7 @@ void BlitPrimitive::addNews(uint32_t frame, std::vector<Rect>& places) {
 bool BlitPrimitive::SetSourceRect(int32_t x, int32_t y, const Rect* rect) {
   if (!shown()) return false;
   offset_ = {x, y};
-  if (rect) source_ = *rect;
+  if (rect) source_ = inside(*shown(), *rect);
   touch();
   return true;
 }
@@ -45,9 +51,8 @@ bool BlitPrimitive::SetSize(int32_t width, int32_t height) {
 }
 
 Rect BlitPrimitive::part() const {
-  Rect part = source_.moved(offset_.x, offset_.y);
   const EngineBitmap* const picture = shown();
-  return picture && picture->ClipToClip(part) ? part : Rect{};
+  return picture ? inside(*picture, source_.moved(offset_.x, offset_.y)) : Rect{};
 }
 
 Size BlitPrimitive::sizeOf(const Rect& part) const {
@@ -83,7 +88,7 @@ bool BlitPrimitive::HitTest(int32_t x, int32_t y, bool pixelTest) const {
 
 void BlitPrimitive::blit(PixelSurface& target, const Rect& area, const uint8_t* pixels, int32_t pitch) const {
   const Rect from = part();
-  Placement place{at_.x, at_.y, &from};
+  Placement place{.x = at_.x, .y = at_.y, .rect = &from, .even = true};
   if (size_ != Size{}) place.size = sizeOf(from);
   const auto parts = ClipBlit(place, *shown(), area);
   if (!parts) return;
