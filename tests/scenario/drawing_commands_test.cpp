@@ -234,6 +234,44 @@ TEST_F(DrawingCommands, PrimitivesStandOnTheDisplay) {
             11111111);
 }
 
+// The key's colour is see-through on the display, whatever else is drawn on the canvas; for who copies from the canvas
+// it is a colour like any other.
+TEST_F(DrawingCommands, ACanvasHasItsKeyOnTheDisplayAlone) {
+  const struct {
+    const char *bits, *fill, *spot, *key;  // colours of 8 bits are their numbers
+    uint32_t color;
+    const char* work = "";
+  } cases[] = {{"32", "FillValue(canvas, 0xFF00FF00)", "255, 0, 0", "0, 255, 0", 0x00FF00},
+               {"32", "FillValue(canvas, 0xFFFFFFFF)", "255, 0, 0", "255, 255, 255", 0xFFFFFF},
+               {"32", "FillValue(canvas, 0x00FF00)", "255, 0, 0", "0, 255, 0", 0x00FF00, "Mosaic(canvas, 2, 0)"},
+               {"32", "FillValue(canvas, 0x00FF00)", "255, 0, 0", "0, 255, 0", 0x00FF00, "Smooth(canvas, 2)"},
+               {"8", "FillObject(canvas, 1, 0, 0)", "2, 0, 0", "0, 255, 0", 0x00FF00},
+               {"8", "FillObject(canvas, 1, 0, 0)", "2, 0, 0", "0, 255, 0", 0x00FF00, "Mosaic(canvas, 2, 0)"}};
+  for (const auto& each : cases) {
+    for (const bool byPlace : {false, true}) {
+      const std::string what = std::string(each.bits) + " bits, " + each.key + ", " + each.work;
+      const int32_t copied = game.run(
+          std::string("local canvas = CreateCanvasImage(8, 8, ") + each.bits + ", 0)\n" +
+          "local copy = CreateSurface(8, 8, 32, 0)\nlocal shown = CreateCanvasRect(canvas)\n" +
+          "Blt(copy, canvas)\nSetPaletteEntry(canvas, 1, 0, 255, 0, 1)\nSetPaletteEntry(canvas, 2, 255, 0, 0, 1)\n" +
+          "FillValue(copy, 0x123456)\n" + each.fill + "\n" +
+          (byPlace ? "SetColorKeyAt(canvas, 1, 1)" : std::string("SetColorKeyRGB(canvas, ") + each.key + ")") +
+          "\nFillRect(canvas, 4, 4, 8, 8, " + each.spot + ")\n" + each.work +
+          "\nAttachAfterEqual(shown, 5, 1)\nBlt(copy, canvas)\nretNvsExp = GetPixel(copy, 1, 1) & 0xFFFFFF");
+      EXPECT_EQ(static_cast<uint32_t>(copied), each.color) << what;
+      game.display.screenSize = {8, 8};
+      PixelSurface& back = *game.display.GetBackSurface();
+      back.Fill(0, 0, 0x40);
+      std::vector<Rect> places;
+      game.display.primitives.TakeChanges(1, places);
+      EXPECT_EQ(game.display.primitives.DrawAll(back, back.bounds()), 0) << what;
+      const auto* pixels = reinterpret_cast<const uint32_t*>(back.pixels());
+      EXPECT_EQ(pixels[8 + 1] & 0xFFFFFF, 0x000040u) << what;
+      EXPECT_EQ(pixels[6 * 8 + 6] & 0xFFFFFF, 0xFF0000u) << what;
+    }
+  }
+}
+
 // What only a 3D device could show is there all the same, but for pictures in its memory.
 TEST_F(DrawingCommands, FiguresAnswerWithoutADevice) {
   EXPECT_EQ(game.run(R"(

@@ -41,12 +41,18 @@ class CanvasImage : public StageCanvas {
   const ScreenFrame& lastFrame() const { return frame_; }
 
   BitmapKind GetKind() const override { return BitmapKind::kCanvasImage; }
+  // The display leaves the key's colour out. Who draws on the canvas or copies from it sees it like any other.
+  int SetColorKeyRGB(uint8_t r, uint8_t g, uint8_t b) override;
+  int SetColorKeyAt(int32_t x, int32_t y) override;  // 0; 1: there is no pixel
+  uint32_t GetColorKey() const override { return key_; }
+  int ClearColorKey() override;
 
  protected:
   uint8_t surfaceFlags() const override { return kWithRegion; }
 
  private:
   ScreenFrame frame_;
+  uint32_t key_ = kNoColorKey;
   uint32_t number_ = 0;
   bool composed_ = false;
 };
