@@ -203,8 +203,8 @@ TEST_F(BackgroundEffects, ACrossFadeGoesToTheOtherPageAndBack) {
   tick(250);
   EXPECT_TRUE(tasks.empty());
   EXPECT_EQ(pixel(20, 10), 0x000A14u);
-  const auto small = picture({64, 31}, 0);
-  next->GetStage()->SetBackgroundImage(small.get(), 0, 0, false);
+  const auto larger = picture({64, 33}, 0);
+  next->GetStage()->SetBackgroundImage(larger.get(), 0, 0, false);
   EXPECT_FALSE(begin("bg_cross", {1000, 1, 0, 0, 0}));
   EXPECT_EQ(code, 4);
 }
@@ -237,6 +237,64 @@ TEST_F(BackgroundEffects, AMotionScrollsTheViewOrAllThatIsSeen) {
   EXPECT_EQ(stage().backgroundOffset(), (Point{x, y}));
   EXPECT_FALSE(begin("bg_panime", {"what", 100, 65535}));
   EXPECT_EQ(code, 2);
+}
+
+// Whatever moves a picture that does not cover the page, nothing that stood there before is seen beside it.
+TEST_F(BackgroundEffects, BesideASmallPictureLiesTheColour) {
+  store("SYS\\EYE.YMG", {6, 4});
+  game.make("SYS/EYES.TXT", "* EYE.YMG\r\n50,20\r\nt 300\r\n1,2\r\n");
+  const struct {
+    const char* what;
+    std::string_view name;
+    std::vector<ArgValue> words;
+  } all[] = {{"zoom", "bg_zoom", {10, 10, "2", {}, 300}},
+             {"zoom out", "bg_zoom", {10, 10, "0.5", {}, 300}},
+             {"turn", "bg_rot", {0, 0, 64, "1", {}, 300}},
+             {"blur", "bg_blur", {0, 10, 10, "0.5", {}, "0.9", {}, 300, 255}},
+             {"blur with a trail", "bg_blur", {0, 10, 10, "0.5", {}, "0.9", {}, 300, 100}},
+             {"turned blur", "bg_blur", {0, 10, 10, "0.5", "0.2", "0.9", "0.1", 300, 100}},
+             {"blur along points", "bg_blur", {"(9,9,0.5)(20,20,2)", 0, 300, 255}},
+             {"raster", "bg_rast", {8, 32, 300, 100, 100, 100, 0, 0}},
+             {"haze", "bg_haze", {"(1,0,4)", 32, 300, 100, 100, 100, 1, 0}},
+             {"loop", "bg_loop", {0, 300, 1, 0}},
+             {"loop up", "bg_loop", {2, 300, 1, 0}},
+             {"cross-fade", "bg_cross", {300, 1, 0, 0, 0}},
+             {"cross-fade from a copy", "bg_cross", {300, 1, 2, 1, 0}},
+             {"scroll", "bg_panime", {"300 >2+", 300, 65535}},
+             {"scroll in a copy", "bg_panime", {"300 >2+", 300, 1, 0, 0, 0, 0}},
+             {"scroll all", "bg_panime", {"300 >2+", 300, 1, 1, 1, 0, 0}},
+             {"quake", "quake", {3, 30, 9, 300, {}, 0, 1, 1, 0}},
+             {"quake with a frame", "quake", {3, 30, 9, 300, {}, 1, 1, 1, 0}},
+             {"parts", "sp_parts", {"SYS/EYES.TXT", 0, 0, 5, 0, 1.0, 0, 1, 0, 1, 1}}};
+  const Rect part{1, 1, 60, 30};
+  const auto old = picture({64, 32}, 0xFF0000), tiny = picture({40, 20});
+  const auto oldIsSeen = [&] {
+    page->GetStage()->Compose();
+    for (int32_t i = 0; i < 64 * 32; ++i) {
+      if (page->GetSurface()->GetPixel(i % 64, i / 64) & 0xFF0000) return true;
+    }
+    return false;
+  };
+  for (const auto& each : all) {
+    for (const Point at : {Point{0, 0}, {-12, -6}}) {
+      for (DrawStage* stage : {page->GetStage(), next->GetStage()}) {
+        stage->SetBackgroundImage(old.get(), 0, 0, true);
+        stage->PrepareBackground(0, 0, 64, 32, &part);  // also in the copy
+        stage->Compose();
+        stage->setBackgroundColor(0x0000FF);
+        stage->SetBackgroundImage(tiny.get(), at.x, at.y, true);
+      }
+      EXPECT_FALSE(oldIsSeen());
+      EXPECT_EQ(pixel(50, 30), 0x0000FFu);
+      ASSERT_TRUE(begin(each.name, each.words)) << each.what;
+      for (int i = 0; i < 8; ++i) {
+        ASSERT_FALSE(oldIsSeen()) << each.what << ", frame " << i << " at " << at.x;
+        tick(50);
+      }
+      EXPECT_TRUE(tasks.empty()) << each.what;
+      EXPECT_FALSE(oldIsSeen()) << each.what;
+    }
+  }
 }
 
 // However an effect ends, the page shows its background, and no task is left.

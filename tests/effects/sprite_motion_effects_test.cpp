@@ -1,6 +1,7 @@
 // Sprites that move as a text says, change, are uncovered, scroll, or are put together from parts.
 #include <bit>
 
+#include "display/pictures.h"
 #include "effects/effect_page.h"
 #include "effects/sprite/parts_description.h"
 #include "resources/file_object.h"
@@ -345,6 +346,31 @@ TEST_F(Parts, StandOnBothPages) {
   EXPECT_EQ(pixel(31, 21), 0xFF0000u);
   next->GetStage()->Compose();
   EXPECT_EQ(next->GetSurface()->GetPixel(31, 21) & 0xFFFFFF, 0x0000FFu);
+}
+
+// Only what has changed is drawn anew, wherever the shaking has taken it; at the page's edges the picture goes on.
+TEST_F(Parts, LeaveNothingBehindWhileTheScreenShakes) {
+  const auto room = picture({200, 150}), small = picture({120, 90});
+  DrawStage& stage = *page->GetStage();
+  stage.setBackgroundColor(0x0000FF);
+  for (DibSurface* image : {room.get(), small.get()}) {
+    for (const int32_t fills : {0, 1}) {
+      stage.SetBackgroundImage(image, 0, 0, true);
+      ASSERT_TRUE(show("* EYE.YMG\n0,0\nt 900\n170,0\nt 900\n-10,120\n$ SKY.YMG,190,20,30,255,0,700", true, true));
+      ASSERT_TRUE(begin("quake", {4000, 14, 9, 0, "1", fills, 1, 0, 0}));
+      for (int i = 0; i < 60; ++i) {
+        tick(40);
+        stage.Compose();
+        DibSurface whole;
+        whole.Create(200, 150, 32, kPlainSurface);
+        stage.ComposeInto(&whole, 0, 0, true);
+        ASSERT_EQ(pixelsOf(*page->GetSurface()), pixelsOf(whole)) << i << ", " << fills;
+      }
+      tasks.Clear();
+      tick(0);
+      EXPECT_EQ(stage.backgroundImage(), image);
+    }
+  }
 }
 
 TEST_F(Parts, ArePaintedOverTheBackground) {

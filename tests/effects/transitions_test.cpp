@@ -3,6 +3,7 @@
 #include "display/pictures.h"
 #include "effects/effect_fixture.h"
 #include "effects/layer/dcp_plugin_host.h"
+#include "effects/patterns/transition_patterns.h"
 #include "effects/transitions/tcp_plugin_host.h"
 #include "objects/compositor/canvas_objects.h"
 #include "objects/graphics.h"
@@ -217,6 +218,87 @@ TEST_F(WholeTransitions, SomeLeadToAColourOrStayWhereTheyAre) {
   EXPECT_EQ(frameAfter(50)[0], 0u);
   frameAfter(70000);
   EXPECT_TRUE(screen.IsTransitionRunning());
+}
+
+// The new picture comes block by block, and none of them goes again. Who draws onto a target that keeps its blocks gets
+// others each time, as before.
+TEST_F(WholeTransitions, BlocksThatWereShownStay) {
+  make(64, 48);
+  const auto isNew = [](uint32_t pixel) { return pixel >> 16 == 0xFF; };
+  const auto dissolved = [&](int32_t pattern) {
+    DibSurface target;
+    target.Create(64, 48, 32, kPlainSurface);
+    DrawTransitionFrame(pattern, &target, &newPage, 128, 0, 0, kPatternCopy);
+    return pixelsOf(target);
+  };
+  for (const int32_t pattern : {6, 7, 8, 9, 10, 20}) {
+    ASSERT_EQ(begin("trans", {1000, pattern, 0}, false), 0);
+    std::vector<uint32_t> last = frameAfter(0);
+    for (int i = 0; i < 10; ++i) {
+      const std::vector<uint32_t> frame = frameAfter(95);
+      for (size_t at = 0; at < frame.size(); ++at) ASSERT_TRUE(!isNew(last[at]) || isNew(frame[at])) << pattern;
+      if (i == 5) {
+        EXPECT_NE(dissolved(pattern), dissolved(pattern));
+      }
+      last = frame;
+    }
+    frameAfter(100);
+  }
+}
+
+// On pages that showed something else before.
+TEST_F(WholeTransitions, BesideASmallPictureLiesTheColour) {
+  make(64, 48);
+  DibSurface red, small, other;
+  red.Create(64, 48, 32, kPlainSurface);
+  red.FillArgb(0xFF0000);
+  small.Create(30, 20, 32, kPlainSurface);
+  small.FillArgb(0x008000);
+  other.Create(20, 40, 32, kPlainSurface);
+  other.FillArgb(0x004000);
+  const auto isOld = [](uint32_t pixel) { return (pixel & 0xFF0000) != 0; };
+  const struct {
+    std::string_view name;
+    std::vector<ArgValue> words;
+    bool leadsOn = true;
+  } cases[] = {{"cross", {1000}},
+               {"scroll", {1000, 0, 2, 0}},
+               {"trans", {1000, 55, 0}},
+               {"tone", {1000, 0x006699}, false},
+               {"quake", {4, 20, 9, 1000, std::string_view("1"), 0}, false},
+               {"quake", {4, 20, 9, 1000, std::string_view("1"), 1}, false}};
+  for (const auto& each : cases) {
+    for (const uint8_t mode : {1, 2}) {
+      SCOPED_TRACE(std::string(each.name) + " in mode " + std::to_string(mode));
+      for (StageCanvas* page : {static_cast<StageCanvas*>(&screen), static_cast<StageCanvas*>(&next)}) {
+        page->GetStage()->SetBackgroundImage(&red, 0, 0, true);
+        page->GetStage()->Compose();
+      }
+      screen.BeginTransition(host.CreateObject(&screen, "cross", Args(world, {1000})), 1, false, false);
+      frameAfter(500);  // there, too
+      screen.EndTransition();
+      screen.GetStage()->SetBackgroundColorValue(0x000080, true);
+      next.GetStage()->SetBackgroundColorValue(0x000040, true);
+      screen.GetStage()->SetBackgroundImage(&small, -10, -5, true);
+      next.GetStage()->SetBackgroundImage(&other, 0, 0, true);
+      const std::vector<uint32_t> before = frameAfter(0);
+      EXPECT_EQ(before[0], 0x000080u);
+      EXPECT_EQ(before[6 * 64 + 12], 0x008000u);
+      ASSERT_EQ(begin(each.name, each.words, each.leadsOn, mode), 0);
+      EXPECT_EQ(frameAfter(0), before);
+      for (int i = 0; i < 9; ++i) {
+        const std::vector<uint32_t> frame = frameAfter(100);
+        EXPECT_TRUE(std::none_of(frame.begin(), frame.end(), isOld)) << i;
+      }
+      const std::vector<uint32_t> last = frameAfter(101), rest = frameAfter(16);
+      if (each.leadsOn) {
+        EXPECT_EQ(last, rest);
+        EXPECT_EQ(rest[47 * 64 + 63], 0x000040u);
+      } else {
+        EXPECT_EQ(rest, before);
+      }
+    }
+  }
 }
 
 TEST_F(WholeTransitions, TakeAnyWordsOnAnyScreen) {

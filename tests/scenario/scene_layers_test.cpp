@@ -43,6 +43,16 @@ TEST_F(SceneLayersTest, NothingOldIsSeenBesideASmallBackground) {
   layers.SetBackgroundImage("SMALL.YMG", 0);
   EXPECT_EQ(pixel(5, 5), 0x806040u);
   EXPECT_EQ(pixel(5, 100), 0u);
+
+  // What changes the picture leaves it in its place, and what lies beside it as it is.
+  for (const bool mirrored : {false, true}) layers.ApplyBackgroundFilter(3, mirrored, mirrored, false, 0);
+  layers.ApplyBackgroundFilter(2, false, false, false, 0);
+  layers.BlurBackground(3, 0);
+  EXPECT_NE(pixel(5, 5), 0x806040u);
+  EXPECT_NE(pixel(38, 78), 0u);
+  for (const Point beside : {Point{41, 5}, {5, 81}, {1270, 5}, {1270, 710}}) EXPECT_EQ(pixel(beside.x, beside.y), 0u);
+  layers.SetBackgroundColorValue(0x123456, 0);
+  EXPECT_EQ(pixel(41, 5), 0x123456u);
 }
 
 TEST_F(SceneLayersTest, OnlyInvertingCanBeTakenBack) {

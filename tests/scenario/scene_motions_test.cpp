@@ -1,5 +1,5 @@
-// Someone moves, and is zoomed and turned on the way: who reads along, who skips and who loads a save from the middle
-// see the same picture afterwards, and nobody leaps when one motion follows another.
+// People move, and are zoomed and turned on the way, and so do backgrounds: who reads along, who skips and who loads a
+// save from the middle see the same picture afterwards, and nobody leaps when one motion follows another.
 #include <gtest/gtest.h>
 
 #include "objects/compositor/draw_stage.h"
@@ -12,7 +12,7 @@ namespace {
 
 class SceneMotions : public testing::TestWithParam<const char*> {
  protected:
-  static constexpr uint32_t kRest = 4000;
+  static constexpr uint32_t kRest = 2000;
 
   SceneMotions() {
     for (bool& enabled : game.window.enabled) enabled = true;
@@ -23,6 +23,9 @@ class SceneMotions : public testing::TestWithParam<const char*> {
     game.make("HARU.YMG", personFile(100, 300, clothes(0xC00000)));
     game.make("AKI.YMG", personFile(120, 290, clothes(0x00C000)));
     game.make("NEAR.YMG", personFile(150, 450, clothes(0xC00000)));
+    game.make("SMALL.YMG",
+              std::string(asText(gamekit::packPicture(
+                  painted(700, 400, [](int32_t x, int32_t y) { return 0xFF004000u | x / 3 << 16 | y / 2; }), {0, 0}))));
   }
   std::vector<uint32_t> look() {
     DibSurface surface;
@@ -134,6 +137,24 @@ constexpr const char* kChanges[] = {
     TURNED "[SpChange 0, \"AKI.YMG\", \"F\", 2, 400]",
 };
 INSTANTIATE_TEST_SUITE_P(Changes, SceneMotions, testing::ValuesIn(kChanges));
+
+// Smaller than the page.
+#define SMALL "[SetBgImage \"SMALL.YMG\", 0]"
+constexpr const char* kBackgrounds[] = {
+    SMALL "[BgFilter 3, 0, 0, 0, 0]",
+    SMALL "[BgFilter 2, 1, 1, 1, 0]",
+    SMALL "[BgBlur 6, 0]",
+    SMALL "[SetBgPosition -290, -160, 0]",
+    SMALL "[SetBgPosition -290, -160, 0][SetBgColorValue 0x804020, 0]",
+    SMALL "[BgZoom \"1.5\", 300, 200, 400, \"\", 0]",
+    SMALL "[BgZoom \"0.5\", 300, 200, 400, \"\", 0][SetBgColorValue 0x804020, 0]",
+    SMALL "[BgRot 40, \"1.3\", 100, 0, 400, \"\", 0]",
+    SMALL "[BgBlurA 500, 300, \"1\", \"0\", \"0.7\", \"0.1\", 400, 100, \"\", 0, 0]",
+    SMALL "[BgPanime \"400 c\", 400, 0, 0, 0, 0, -1]",
+    SMALL "[BgPanime \"400 c\", 400, 1, 1, 0, 0, -1]",
+    SMALL "[BgOverlay 0, 0, 0][BgZoom \"1.5\", 300, 200, 400, \"\", 0]",
+};
+INSTANTIATE_TEST_SUITE_P(SmallBackgrounds, SceneMotions, testing::ValuesIn(kBackgrounds));
 
 }  // namespace
 }  // namespace vn

@@ -146,9 +146,8 @@ void BgAnimeEffect::show() {
     logWarning("there is no such picture: " + set_.names()[frame.image].file);
     return;
   }
-  if (background_.image() != &picture_) return;
-  background_.RefreshView();
-  background_.stage()->InvalidateAll();
+  const Rect whole = picture_.GetFullRect();
+  if (background_.image() == &picture_) background_.RefreshView({&whole, 1});
 }
 
 int BgAnimeEffect::play() {

@@ -58,7 +58,8 @@ BgBlurEffect::Look BgBlurEffect::lookAt(double part) const {
 int BgBlurEffect::takePicture(const Args& args, int first) {
   const bool mirrorX = args.flag(first + 1), mirrorY = args.flag(first + 2);
   direct_ = args.flag(first + 3);
-  if (args.hasText(first)) {
+  named_ = args.hasText(first);
+  if (named_) {
     own_ = std::make_unique<DibSurface>();
     if (own_->LoadImage(services_.images, args.text(first), kPlainSurface) != 0) return 4;
   } else {
@@ -109,11 +110,11 @@ int BgBlurEffect::Start(StageCanvas* page, const Args& args) {
     const Look& first = points_.front();
     if (!image) {
       background_.copy()->FillArgb(background_.stage()->backgroundColor());
-    } else if (opacity_ < 255 && (first.scale != 1 || first.angle != 0)) {
+    } else if (!named_ && (first.scale != 1 || first.angle != 0)) {
       draw(first, *image, 255);  // the trail begins with the whole picture
       last_.reset();
     } else {
-      background_.DrawMoved(*image, background_.stage()->backgroundOffset());
+      background_.DrawSeen();
     }
   }
   draw(lookAt(0), own_ ? *own_ : *image, opacity_);
@@ -123,7 +124,37 @@ int BgBlurEffect::Start(StageCanvas* page, const Args& args) {
 void BgBlurEffect::draw(const Look& look, DibSurface& picture, uint8_t opacity) {
   if (last_ == look) return;
   last_ = look;
+  // A background that leaves a part of the page uncovered is drawn with its colour there, so that nothing of the frames
+  // before stays for good. Other pictures move over the background.
   DibSurface& to = *target();
+  if (named_ || covers(look, picture, to.GetFullRect())) {
+    drawPicture(to, look, picture, opacity);
+  } else if (opacity == 255) {
+    to.FillArgb(background_.stage()->backgroundColor());
+    drawPicture(to, look, picture, 255);
+  } else {
+    const Rect whole = to.GetFullRect();
+    if (frame_.GetFullRect() != whole && frame_.Create(whole.right, whole.bottom, 32, kPlainSurface) != 0) return;
+    frame_.FillArgb(background_.stage()->backgroundColor());
+    drawPicture(frame_, look, picture, 255);
+    ImageBlendRect(to, &frame_, BlendMethod::kCopy, opacity, false, 0, 0, &whole);
+  }
+  background_.stage()->InvalidateAll();
+}
+
+// A page that is turned back into the picture must lie in it.
+bool BgBlurEffect::covers(const Look& look, const DibSurface& picture, const Rect& page) {
+  const double s = sinDouble(look.angle) / look.scale, c = cosDouble(look.angle) / look.scale;
+  const auto seen = [&](double x, double y) {
+    const double dx = x - look.x, dy = y - look.y;
+    const double u = look.x + dx * c - dy * s, v = look.y + dx * s + dy * c;
+    return u >= 0 && v >= 0 && u <= picture.GetWidth() && v <= picture.GetHeight();
+  };
+  return look.scale > 0 && seen(page.left, page.top) && seen(page.right, page.top) && seen(page.left, page.bottom) &&
+         seen(page.right, page.bottom);
+}
+
+void BgBlurEffect::drawPicture(DibSurface& to, const Look& look, DibSurface& picture, uint8_t opacity) const {
   const BlendMethod method = picture.hasAlpha() ? BlendMethod::kAlpha : BlendMethod::kCopy;
   const double scale = look.scale;
   if (turns_) {
@@ -141,7 +172,6 @@ void BgBlurEffect::draw(const Look& look, DibSurface& picture, uint8_t opacity) 
     ImageStretchBlt(to, &picture, method, smooth_, opacity, false, &size, truncated(look.x - (look.x * scale + 0.5)),
                     truncated(look.y - (look.y * scale + 0.5)), &whole);
   }
-  background_.stage()->InvalidateAll();
 }
 
 bool BgBlurEffect::Update(uint32_t now) {

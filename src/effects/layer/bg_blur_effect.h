@@ -49,10 +49,14 @@ class BgBlurEffect : public LayerEffect {
   Look lookAt(double part) const;
   DibSurface* target() const { return direct_ ? background_.image() : background_.copy(); }
   void draw(const Look& look, DibSurface& picture, uint8_t opacity);
+  static bool covers(const Look& look, const DibSurface& picture, const Rect& page);
+  void drawPicture(DibSurface& to, const Look& look, DibSurface& picture, uint8_t opacity) const;
 
   const EffectServices& services_;
   EffectBackground background_;
   std::unique_ptr<DibSurface> own_;  // null: the background's image is drawn
+  bool named_ = false;               // another picture than the background
+  DibSurface frame_;                 // one that does not cover the page, before it becomes part of the trail
   std::vector<Look> points_;         // two or more
   Spline curveX_, curveY_;
   bool curved_ = false, turns_ = false;

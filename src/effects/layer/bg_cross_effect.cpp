@@ -12,11 +12,15 @@ int BgCrossEffect::Start(StageCanvas* page, const Args& args) {
   if (!background_.image()) return 1;
   other_ = EffectBackground(page->GetNextCanvas());
   if (!other_.image()) return 3;
-  if (background_.image()->GetFullRect() != other_.image()->GetFullRect()) return 4;
+  const DibSurface *first = background_.seen().picture, *second = other_.seen().picture;
+  if (!first || !second) return 5;
+  if (first->GetFullRect() != second->GetFullRect()) return 4;
   if (args.flag(3)) std::swap(background_, other_);
-  const auto keep = [](const EffectBackground& from, std::unique_ptr<DibSurface>& to) {
-    to = std::make_unique<DibSurface>();
-    return to->CreateLike(from.image(), kPlainSurface) == 0;
+  const auto keep = [](EffectBackground& from, Kept& to) {
+    const EffectBackground::Seen now = from.seen();
+    to.picture = std::make_unique<DibSurface>();
+    to.at = now.at;
+    return to.picture->CreateLike(now.picture, kPlainSurface) == 0;
   };
   if (args.byte(2) == kSecond && !keep(other_, keptSecond_)) return 5;
   if (args.byte(2) == kFirst && !keep(background_, keptFirst_)) return 5;
@@ -43,12 +47,11 @@ void BgCrossEffect::draw(uint32_t time) {
   auto level = static_cast<int32_t>(uint64_t{time} * 2 * kMost / time_.period());
   if (level > kMost) level = 2 * kMost - level;
   if (std::exchange(level_, level) == level) return;
-  DibSurface* first = keptFirst_ ? keptFirst_.get() : background_.image();
-  DibSurface* second = keptSecond_ ? keptSecond_.get() : other_.image();
+  const auto [first, firstAt] = keptFirst_.picture ? keptFirst_.seen() : background_.seen();
+  const auto [second, secondAt] = keptSecond_.picture ? keptSecond_.seen() : other_.seen();
   if (!first || !second || first->GetFullRect() != second->GetFullRect()) return;
-  const Point at = background_.stage()->backgroundOffset();
   ImageCrossFade(*background_.copy(), first, second, static_cast<uint8_t>(level), AlphaMode::kColorOnly, {},
-                 background_.screen(), at, at);
+                 background_.screen(), firstAt, secondAt);
   background_.ShowCopy();
 }
 

@@ -26,7 +26,12 @@ class BgCrossEffect : public LayerEffect {
   void draw(uint32_t time);
 
   EffectBackground background_, other_;
-  std::unique_ptr<DibSurface> keptFirst_, keptSecond_;  // at most one of them
+  struct Kept {
+    std::unique_ptr<DibSurface> picture;
+    Point at;
+    EffectBackground::Seen seen() const { return {picture.get(), at}; }
+  };
+  Kept keptFirst_, keptSecond_;  // at most one of them
   LoopTime time_;
   int32_t level_ = -1;  // of the last frame
 };

@@ -7,12 +7,8 @@ namespace vn {
 
 int BgLoopEffect::Start(StageCanvas* page, const Args& args) {
   background_ = EffectBackground(page);
-  const DibSurface* image = background_.image();
-  if (!image) return 1;
+  if (!background_.image()) return 1;
   direction_ = {args.byte(0)};
-  const Size screen = background_.screen();
-  if (!direction_.vertical() && image->GetWidth() < screen.width) return 3;
-  if (direction_.vertical() && image->GetHeight() < screen.height) return 4;
   if (!background_.TakeCopy()) return 2;
   time_ = {args.word(1), args.number(2)};
   drawsWhileIdle_ = args.flag(3);
@@ -31,15 +27,25 @@ bool BgLoopEffect::Update(uint32_t now) {
   return false;
 }
 
-void BgLoopEffect::draw(uint32_t time) {
+// The picture that joins itself: the whole image, however much longer than the page it is.
+EffectBackground::Seen BgLoopEffect::ring() {
   DibSurface& image = *background_.image();
+  const Point at = background_.stage()->backgroundOffset();
+  const Rect page = background_.stage()->target()->GetFullRect();
+  const Rect window = direction_.vertical() ? page.moved(at.x, 0) : page.moved(0, at.y);
+  return image.GetFullRect().contains(window) ? EffectBackground::Seen{&image, at} : background_.seen();
+}
+
+void BgLoopEffect::draw(uint32_t time) {
+  const auto [picture, at] = ring();
+  if (!picture) return;
+  DibSurface& image = *picture;
   const bool vertical = direction_.vertical();
   const int32_t length = vertical ? image.GetHeight() : image.GetWidth();
   const int32_t place = direction_.offset(length, time, time_.period());
   if (std::exchange(place_, place) == place) return;
   // What runs over the picture's end goes on at its beginning.
-  const Point offset = background_.stage()->backgroundOffset();
-  const Point from = vertical ? Point{offset.x, place} : Point{place, offset.y};
+  const Point from = vertical ? Point{at.x, place} : Point{place, at.y};
   const Rect window = Rect::at(from.x, from.y, background_.screen().width, background_.screen().height);
   background_.Draw(image, {}, window);
   const int32_t rest = length - place;

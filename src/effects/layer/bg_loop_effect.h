@@ -12,8 +12,8 @@ class BgLoopEffect : public LayerEffect {
   std::string_view GetName() const override { return "bg_loop"; }
   uint8_t GetKind() const override { return kBackgroundEffect; }
   // The direction in which the picture moves (0 left, 1 right, 2 up, 3 down), milliseconds of a round, how many rounds
-  // (0: until told to end), whether the game draws while idle. 0; 1 no background; 2 no memory; 3, 4 it is narrower or
-  // lower than the page.
+  // (0: until told to end), whether the game draws while idle. One that is smaller than the page moves with what lies
+  // beside it. 0; 1 no background; 2 no memory.
   int Start(StageCanvas* page, const Args& args) override;
   bool Update(uint32_t now) override;
   void Finish() override { background_.ReturnCopy(); }
@@ -21,6 +21,7 @@ class BgLoopEffect : public LayerEffect {
 
  private:
   void draw(uint32_t time);
+  EffectBackground::Seen ring();
 
   EffectBackground background_;
   ScrollDirection direction_;

@@ -13,7 +13,7 @@ int BgWaveEffect::Start(StageCanvas* page, const Args& args) {
   if (!background_.image()) return 2;
   if (background_.stage()->backgroundCopy()) return 3;
   if (!takeWave(args)) return 6;
-  if (!fits()) return 5;
+  if (background_.image()->GetBits() != 32 || background_.stage()->target()->GetBits() != 32) return 5;
   if (!background_.TakeCopy()) return 4;
   period_ = std::max(args.word(2), 1u);
   stay_ = args.word(3);
@@ -21,15 +21,8 @@ int BgWaveEffect::Start(StageCanvas* page, const Args& args) {
   fade_ = args.word(5);
   fills_ = args.flag(6);
   drawsWhileIdle_ = args.flag(7);
-  background_.DrawMoved(*background_.image(), background_.stage()->backgroundOffset());
+  background_.DrawSeen();
   return 0;
-}
-
-bool BgWaveEffect::fits() const {
-  const DibSurface* image = background_.image();
-  const Size screen = background_.screen();
-  return image && image->GetBits() == 32 && background_.stage()->target()->GetBits() == 32 &&
-         image->GetWidth() >= screen.width && image->GetHeight() >= screen.height;
 }
 
 double BgWaveEffect::strengthAt(uint32_t time) {
@@ -54,7 +47,7 @@ bool BgWaveEffect::Update(uint32_t now) {
   if (!std::exchange(started_, true)) start_ = now;
   const uint32_t time = now - start_;
   const double strength = strengthAt(time);
-  if (strength < 0 || !fits()) {
+  if (strength < 0) {
     Finish();
     return true;
   }
@@ -62,17 +55,18 @@ bool BgWaveEffect::Update(uint32_t now) {
   if (place == place_ && strength == strength_) return false;
   place_ = place;
   strength_ = strength;
-  draw();
-  return false;
+  if (draw()) return false;
+  Finish();
+  return true;
 }
 
-void BgWaveEffect::draw() {
-  DibSurface &image = *background_.image(), &copy = *background_.copy();
+// False: there is nothing to draw any more.
+bool BgWaveEffect::draw() {
+  const auto [picture, at] = background_.seen();
+  if (!picture || picture->GetBits() != 32) return false;
+  DibSurface &image = *picture, &copy = *background_.copy();
   const int32_t width = copy.GetWidth(), height = copy.GetHeight();
-  const Point offset = background_.stage()->backgroundOffset();
   const uint32_t color = background_.stage()->backgroundColor();
-  const int32_t left = std::clamp(offset.x, 0, image.GetWidth() - width);
-  const int32_t top = std::clamp(offset.y, 0, image.GetHeight() - height);
   for (int32_t y = 0; y < height; ++y) {
     const Point source = sourceOf(place_, y, strength_);
     const int64_t row = int64_t{y} + source.y;
@@ -82,14 +76,15 @@ void BgWaveEffect::draw() {
     int32_t last = clampTo32(std::clamp<int64_t>(int64_t{width} - source.x, 0, width));
     if (row < 0 || row >= height) first = last = width;
     if (first < last) {
-      const auto* from = reinterpret_cast<const uint32_t*>(image.GetRowPointer(top + static_cast<int32_t>(row)));
-      std::copy_n(from + left + first + source.x, last - first, to + first);
+      const auto* from = reinterpret_cast<const uint32_t*>(image.GetRowPointer(at.y + static_cast<int32_t>(row)));
+      std::copy_n(from + at.x + first + source.x, last - first, to + first);
     }
     if (!fills_) continue;
     std::fill(to, to + first, color);
     std::fill(to + last, to + width, color);
   }
   background_.ShowCopy();
+  return true;
 }
 
 void BgWaveEffect::Finish() { background_.ReturnCopy(); }

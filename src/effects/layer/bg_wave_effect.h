@@ -15,8 +15,8 @@ class BgWaveEffect : public LayerEffect {
   uint8_t GetKind() const override { return kBackgroundEffect; }
   // What the wave is like, in three words; then milliseconds of staying (0: until told to end), of swelling and of
   // fading, whether the background colour fills what the picture leaves (else the picture stands behind), whether the
-  // game draws while idle. 0; 2 no background; 3 its view is in use; 4 no memory; 5 it is smaller than the page; 6 no
-  // such wave.
+  // game draws while idle. 0; 2 no background; 3 its view is in use; 4 no memory; 5 it has another depth; 6 no such
+  // wave.
   int Start(StageCanvas* page, const Args& args) override;
   bool Update(uint32_t now) override;
   void Finish() override;
@@ -36,8 +36,7 @@ class BgWaveEffect : public LayerEffect {
  private:
   enum Phase : uint8_t { kSwelling = 0, kStaying = 1, kToldToEnd = 2, kFading = 3 };
   double strengthAt(uint32_t time);  // below 0: over
-  bool fits() const;
-  void draw();
+  bool draw();
 
   EffectBackground background_;
   uint32_t stay_ = 0, swell_ = 0, fade_ = 0;

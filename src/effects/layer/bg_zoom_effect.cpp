@@ -8,8 +8,8 @@ namespace vn {
 
 namespace {
 
-// The part of the background that a zoom shows, moved into the image where it would leave it. 0; 1 no stage, or no such
-// zoom; 2 no background.
+// The part of the background that a zoom shows, moved into the image where it would leave it; one that is smaller than
+// the page has its colour beside it. 0; 1 no stage, or no such zoom; 2 no background.
 int zoomedPart(const EffectBackground& background, Point centre, double zoom, Rect& part) {
   if (!background.stage() || !(zoom > 0)) return 1;
   const DibSurface* image = background.image();
@@ -20,8 +20,8 @@ int zoomedPart(const EffectBackground& background, Point centre, double zoom, Re
     last = first + length;
   };
   const Size screen = background.screen();
-  side(centre.x, screen.width, image->GetWidth(), part.left, part.right);
-  side(centre.y, screen.height, image->GetHeight(), part.top, part.bottom);
+  side(centre.x, screen.width, std::max(image->GetWidth(), screen.width), part.left, part.right);
+  side(centre.y, screen.height, std::max(image->GetHeight(), screen.height), part.top, part.bottom);
   return 0;
 }
 

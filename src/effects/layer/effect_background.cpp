@@ -46,25 +46,37 @@ void EffectBackground::ShowTurned(Point at, int32_t angle, double scale) {
 }
 
 void EffectBackground::ShowInstead(DibSurface& image) {
+  constexpr int32_t kAsGiven = 5;
   const BackgroundView view = stage()->backgroundView();
-  const Point offset = stage()->backgroundOffset();
+  const Point offset = stage()->backgroundOffset(), anchor = stage()->backgroundAnchor();
   stage()->SetBackgroundImage(&image, offset.x, offset.y, true);
-  show(view);
+  stage()->SetBackgroundAnchor(kAsGiven, anchor.x, anchor.y);
+  stage()->ShowBackgroundView(view);
 }
 
-void EffectBackground::RefreshView() {
+void EffectBackground::RefreshView(std::span<const Rect> parts) {
   const BackgroundView view = stage()->backgroundView();
-  if (view == BackgroundView()) return;
-  stage()->ReleaseBackgroundCopy();
-  show(view);
+  if (view != BackgroundView()) {
+    stage()->ShowBackgroundView(view);
+  } else if (!stage()->backgroundCopy()) {
+    for (const Rect& part : parts) stage()->InvalidateBackground(part);
+  }
 }
 
-void EffectBackground::show(const BackgroundView& view) {
-  if (view.stretched()) {
-    stage()->PrepareBackground(view.at.x, view.at.y, view.size.width, view.size.height, &view.source);
-  } else if (view.turned()) {
-    stage()->SetBackgroundZoom(view.at.x, view.at.y, view.angle, view.scale);
+EffectBackground::Seen EffectBackground::seen() {
+  DibSurface* own = image();
+  if (!own) return {};
+  const Point offset = stage()->backgroundOffset();
+  const Rect page = stage()->target()->GetFullRect();
+  if (own->GetFullRect().contains(page.moved(offset.x, offset.y))) return {own, offset};
+  if (!whole_) whole_ = std::make_unique<DibSurface>();
+  const int bits = stage()->target()->GetBits();
+  if ((whole_->GetFullRect() != page || whole_->GetBits() != bits) &&
+      whole_->Create(page.right, page.bottom, bits, kPlainSurface) != 0) {
+    return {};
   }
+  stage()->PaintPicture(*whole_, page, *own, offset, false);
+  return {whole_.get(), {}};
 }
 
 // --- The copy.
@@ -88,34 +100,22 @@ void EffectBackground::Draw(DibSurface& picture, Point at, const Rect& part) {
 }
 
 void EffectBackground::DrawMoved(DibSurface& picture, Point from) {
-  DibSurface& to = *copy();
-  const Rect whole = to.GetFullRect();
-  Rect place = picture.GetFullRect().moved(-int64_t{from.x}, -int64_t{from.y}).intersected(whole);
-  if (place.empty()) {
-    place = {};
-  } else {
-    Draw(picture, {place.left, place.top}, place.moved(from.x, from.y));
-  }
-  const uint32_t color = stage()->backgroundColor();
-  for (const Rect& rest :
-       {Rect{0, 0, whole.right, place.top}, Rect{0, place.bottom, whole.right, whole.bottom},
-        Rect{0, place.top, place.left, place.bottom}, Rect{place.right, place.top, whole.right, place.bottom}}) {
-    if (rest.empty()) continue;
-    if (to.GetBits() == 32) {
-      to.FillArgb(color, &rest);
-    } else {
-      to.Fill(static_cast<uint8_t>(color >> 16), 0, 0, &rest);
-    }
-  }
+  const uint32_t key = picture.GetColorKey();
+  picture.SetRawColorKey(kNoColorKey);
+  stage()->PaintPicture(*copy(), copy()->GetFullRect(), picture, from, true);
+  picture.SetRawColorKey(key);
   ShowCopy();
+}
+
+void EffectBackground::DrawSeen() {
+  if (const Seen now = seen(); now.picture) DrawMoved(*now.picture, now.at);
 }
 
 void EffectBackground::ReturnCopy() {
   const bool own = copy();
   taken_ = false;
   if (!own) return;
-  stage()->ReleaseBackgroundCopy();
-  show(before_);
+  stage()->ShowBackgroundView(before_);
   stage()->InvalidateAll();
 }
 

@@ -27,13 +27,22 @@ class EffectBackground {
   void ShowTurned(Point at, int32_t angle, double scale);
   void ShowInstead(DibSurface& image);  // in the same view
   void ShowFirst(Point offset) { stage()->SetBackgroundImage(first_.get(), offset.x, offset.y, true); }
-  void RefreshView();  // after the image was drawn on
+  void RefreshView(std::span<const Rect> parts);  // after those of the image were drawn on
+
+  // The image as the page shows it when nothing zooms or turns it, from the pixel `at` on: itself, or drawn for the
+  // page with what lies beside it. Null: there is none, or no memory.
+  struct Seen {
+    DibSurface* picture = nullptr;
+    Point at;
+  };
+  Seen seen();
 
   // --- The copy, which the stage shows instead of the image.
   bool TakeCopy();           // false: no memory
   DibSurface* copy() const;  // null: it was not taken, or the stage shows something else by now
   // Draws a picture so that its point `from` lies in the corner. What it leaves uncovered gets the background colour.
   void DrawMoved(DibSurface& picture, Point from);
+  void DrawSeen();                                             // the image as it is seen at rest
   void Draw(DibSurface& picture, Point at, const Rect& part);  // as it is
   void ShowCopy() { stage()->InvalidateAll(); }                // after drawing
   void ReturnCopy();                                           // the stage shows what it did before
@@ -41,7 +50,7 @@ class EffectBackground {
  private:
   Weak<BackgroundPlace> place_;
   Weak<DibSurface> first_;
-  void show(const BackgroundView& view);
+  std::unique_ptr<DibSurface> whole_;  // where seen() draws
 
   BackgroundView before_;  // the copy was taken
   bool taken_ = false;

@@ -224,18 +224,18 @@ void SpPartsEffect::Page::Paint() {
   DibSurface* image = background.image();
   if (!image) return;
   if (image != &painted) {
-    if (painted.CreateLike(image, kPlainSurface) != 0) return;
+    // Parts may stand beside a picture that is smaller than the page.
+    const Size page = background.screen(),
+               size{std::max(image->GetWidth(), page.width), std::max(image->GetHeight(), page.height)};
+    if (painted.CreateLike(image, kPlainSurface) != 0 || painted.Resize(size.width, size.height) != 0) return;
     original = image;
     stage->SetTarget(&painted, false);
+    stage->SetBackgroundColorValue(background.stage()->backgroundColor(), false);
     stage->SetBackgroundImage(image, 0, 0, true);
     background.ShowInstead(painted);
   }
   DirtyRegion changes;
-  const Point offset = background.stage()->backgroundOffset();
-  const Rect everywhere{INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX};
-  if (stage->Compose(&changes, &everywhere, -offset.x, -offset.y) != 0) return;
-  for (Rect rect : changes) background.stage()->AddDirtyRect(rect);
-  background.RefreshView();
+  if (stage->Compose(&changes) == 0) background.RefreshView(changes.rects());
 }
 
 void SpPartsEffect::Page::Restore() {

@@ -65,6 +65,21 @@ void DrawStage::SetBackgroundColorValue(uint32_t color, bool invalidate) {
   backgroundChanged(invalidate);
 }
 
+void DrawStage::setBackgroundColor(uint32_t color) {
+  if (std::exchange(background_.color, color) == color || BackgroundCovers()) return;
+  if (const BackgroundView view = background_.view; view != BackgroundView()) {
+    ShowBackgroundView(view);
+  } else if (!backgroundCopy()) {
+    InvalidateAll();
+  }
+}
+
+bool DrawStage::BackgroundCovers() const {
+  const Point offset = background_.offset;
+  return target() && backgroundImage() && !backgroundCopy() &&
+         backgroundImage()->GetFullRect().contains(target()->GetFullRect().moved(offset.x, offset.y));
+}
+
 bool DrawStage::SetBackgroundAnchor(int32_t mode, int32_t x, int32_t y) {
   const DibSurface* image = backgroundImage();
   if (!image) return false;
@@ -107,6 +122,26 @@ void fillWith(DibSurface& surface, uint32_t color, const Rect* rect = nullptr) {
 
 }  // namespace
 
+namespace {
+
+// A part of an image that is stretched over a place, and both as far as the image reaches.
+struct StretchedPart {
+  Rect from, to;
+};
+StretchedPart partInside(const Rect& image, const Rect& part, const Rect& place) {
+  if (image.contains(part) || part.empty()) return {part, place};
+  const Rect inside = part.intersected(image);
+  if (inside.empty()) return {};
+  const auto along = [](int64_t way, int64_t length, int64_t newLength) {
+    return std::llround(static_cast<double>(way) / static_cast<double>(length) * static_cast<double>(newLength));
+  };
+  const auto x = [&](int64_t at) { return clampTo32(place.left + along(at - part.left, part.width(), place.width())); };
+  const auto y = [&](int64_t at) { return clampTo32(place.top + along(at - part.top, part.height(), place.height())); };
+  return {inside, {x(inside.left), y(inside.top), x(inside.right), y(inside.bottom)}};
+}
+
+}  // namespace
+
 bool DrawStage::PrepareBackground(int32_t x, int32_t y, int32_t width, int32_t height, const Rect* source) {
   DibSurface* image = backgroundImage();
   if (!image || !target()) return false;
@@ -125,20 +160,33 @@ bool DrawStage::PrepareBackground(int32_t x, int32_t y, int32_t width, int32_t h
 
   DibSurface& copy = *background_.copy;
   copy.CopyPalette(*image);
-  const bool covers = Rect::at(x, y, size.width, size.height).contains(copy.GetFullRect());
+  const StretchedPart part = partInside(whole, from, Rect::at(x, y, size.width, size.height));
+  const bool covers = part.to.contains(copy.GetFullRect());
   if (!covers) fillWith(copy, background_.color);
+  const Point at{part.to.left, part.to.top};
+  size = {static_cast<int32_t>(part.to.width()), static_cast<int32_t>(part.to.height())};
   int result;
   if (image->GetBits() == 32) {
-    result = ImageStretchBlt(copy, image, BlendMethod::kCopy, background_.drawMode, 255, false, &size, x, y, &from);
+    result = ImageStretchBlt(copy, image, BlendMethod::kCopy, background_.drawMode, 255, false, &size, at.x, at.y,
+                             &part.from);
   } else if (background_.drawMode & 0x0F) {
-    result = copy.BltScaledSmooth(image, &size, x, y, &from);
+    result = copy.BltScaledSmooth(image, &size, at.x, at.y, &part.from);
   } else {
-    result = copy.BltScaled(image, &size, x, y, &from);
+    result = copy.BltScaled(image, &size, at.x, at.y, &part.from);
   }
   if (result && covers) fillWith(copy, background_.color);
   background_.view = wanted;
   InvalidateAll();
   return true;
+}
+
+void DrawStage::ShowBackgroundView(const BackgroundView& view) {
+  ReleaseBackgroundCopy();
+  if (view.stretched()) {
+    PrepareBackground(view.at.x, view.at.y, view.size.width, view.size.height, &view.source);
+  } else if (view.turned()) {
+    SetBackgroundZoom(view.at.x, view.at.y, view.angle, view.scale);
+  }
 }
 
 bool DrawStage::SetBackgroundZoom(int32_t x, int32_t y, int32_t angle, double scale) {
@@ -198,6 +246,17 @@ bool DrawStage::Invalidate(const Rect* rect) {
   return true;
 }
 
+void DrawStage::InvalidateBackground(const Rect& part) {
+  if (part.empty() || !backgroundImage() || !target()) return;
+  constexpr int32_t kFar = 1 << 30;  // the edges go on beside the image
+  const Rect whole = backgroundImage()->GetFullRect();
+  const Rect seen{part.left <= whole.left ? -kFar : part.left, part.top <= whole.top ? -kFar : part.top,
+                  part.right >= whole.right ? kFar : part.right, part.bottom >= whole.bottom ? kFar : part.bottom};
+  const Point offset = background_.offset, shake = background_.shake;
+  Rect place = seen.moved(-int64_t{offset.x} - shake.x, -int64_t{offset.y} - shake.y);
+  AddDirtyRect(place);
+}
+
 int DrawStage::InvalidateAll() {
   if (!target()) return 1;
   for (DrawList* list : {&mainList, secondList()}) {
@@ -254,42 +313,85 @@ void DrawStage::CollectDirty() {
 
 namespace {
 
-// A picture that has been moved away from an edge of the page goes on there with its own last row or column: what
-// stood there before holds the people and windows of the last frame.
-void continueEdges(DibSurface& surface, DibSurface& image, const Rect& band, Point source) {
-  const size_t pixel = surface.GetBits() / 8;
-  const int32_t width = image.GetWidth(), height = image.GetHeight();
-  const auto within = [&](int64_t x) { return static_cast<int32_t>(std::clamp<int64_t>(x, band.left, band.right)); };
-  const int32_t first = within(int64_t{band.left} - source.x), last = within(int64_t{band.left} - source.x + width);
-  for (int32_t y = band.top; y < band.bottom; ++y) {
-    const int64_t row = int64_t{source.y} + y - band.top;
-    const bool covered = row >= 0 && row < height;
-    if (covered && first == band.left && last == band.right) continue;
-    const uint8_t* from = image.GetRowPointer(static_cast<int32_t>(std::clamp<int64_t>(row, 0, height - 1)));
-    uint8_t* to = surface.GetRowPointer(y);
-    for (int32_t x = band.left; x < first; ++x) std::memcpy(to + x * pixel, from, pixel);
-    for (int32_t x = last; x < band.right; ++x) std::memcpy(to + x * pixel, from + (width - 1) * pixel, pixel);
-    if (!covered && first < last) {
-      std::memcpy(to + first * pixel, from + (source.x + first - band.left) * pixel, (last - first) * pixel);
+// What stands beside a picture in the target holds the people and windows of the last frame: where the picture is
+// large enough for the page, its own last rows and columns go on there.
+void continueEdges(DibSurface& to, const Rect& part, DibSurface& picture, Point from, const Rect& covered,
+                   bool sideways) {
+  const size_t pixel = to.GetBits() / 8;
+  const int32_t width = picture.GetWidth(), height = picture.GetHeight();
+  for (int32_t y = part.top; y < part.bottom; ++y) {
+    const bool own = y >= covered.top && y < covered.bottom;
+    if (own && (!sideways || covered.width() == part.width())) continue;
+    const auto row = static_cast<int32_t>(std::clamp<int64_t>(int64_t{from.y} + y, 0, height - 1));
+    const uint8_t* source = picture.GetRowPointer(row);
+    uint8_t* line = to.GetRowPointer(y);
+    if (sideways) {
+      for (int32_t x = part.left; x < covered.left; ++x) std::memcpy(line + x * pixel, source, pixel);
+      for (int32_t x = covered.right; x < part.right; ++x) {
+        std::memcpy(line + x * pixel, source + (width - 1) * pixel, pixel);
+      }
+    }
+    if (!own && covered.left < covered.right) {
+      std::memcpy(line + covered.left * pixel, source + (int64_t{from.x} + covered.left) * pixel,
+                  covered.width() * pixel);
     }
   }
 }
 
 }  // namespace
 
+void DrawStage::PaintPicture(DibSurface& to, const Rect& part, DibSurface& picture, Point from, bool fill) const {
+  const Rect source = part.moved(from.x, from.y), whole = picture.GetFullRect();
+  to.Blt(&picture, part.left, part.top, &source);
+  if (whole.contains(source)) return;
+  const Rect place = whole.moved(-int64_t{from.x}, -int64_t{from.y});
+  const Rect covered{std::clamp(place.left, part.left, part.right), std::clamp(place.top, part.top, part.bottom),
+                     std::clamp(place.right, part.left, part.right), std::clamp(place.bottom, part.top, part.bottom)};
+  const bool goesOn = !fill && picture.GetBits() == to.GetBits();
+  const bool sideways = goesOn && whole.right >= to.GetWidth(), upright = goesOn && whole.bottom >= to.GetHeight();
+  Rect rows = part;
+  if (!upright) {
+    rows.top = covered.top;
+    rows.bottom = covered.bottom;
+    paintColor(to, {part.left, part.top, part.right, rows.top});
+    paintColor(to, {part.left, rows.bottom, part.right, part.bottom});
+  }
+  if (!sideways) {
+    paintColor(to, {part.left, rows.top, covered.left, rows.bottom});
+    paintColor(to, {covered.right, rows.top, part.right, rows.bottom});
+  }
+  if (sideways || upright) continueEdges(to, rows, picture, from, covered, sideways);
+}
+
+void DrawStage::paintColor(DibSurface& to, const Rect& part) const {
+  if (!part.empty()) fillWith(to, background_.color, &part);
+}
+
+DibSurface* DrawStage::WholeBackground(std::unique_ptr<DibSurface>& room) const {
+  DibSurface* shown = backgroundCopy() ? backgroundCopy() : backgroundImage();
+  const DibSurface* page = target();
+  if (!shown || !page) return nullptr;
+  const auto fits = [&](const DibSurface& surface) {
+    return surface.GetFullRect() == page->GetFullRect() && surface.GetBits() == page->GetBits();
+  };
+  const Point offset = backgroundCopy() ? Point() : background_.offset;
+  if (offset == Point{} && fits(*shown) && shown->GetColorKey() == kNoColorKey) return shown;
+  if (!room) room = std::make_unique<DibSurface>();
+  if (!fits(*room) && room->Create(page->GetWidth(), page->GetHeight(), page->GetBits(), kPlainSurface)) return nullptr;
+  const Rect whole = room->GetFullRect();
+  paintColor(*room, whole);  // where its colour key is
+  PaintPicture(*room, whole, *shown, offset, false);
+  return room.get();
+}
+
 void DrawStage::paintBackground(DibSurface& surface, const Rect& band) const {
   if (noBackground) return;
   DibSurface* image = backgroundCopy() ? backgroundCopy() : backgroundImage();
-  if (!image) return fillWith(surface, background_.color, &band);
-  if (background_.fillsBeside) fillWith(surface, background_.color, &band);
-  const Point offset = backgroundCopy() ? Point() : background_.offset;
-  const Rect source = band.moved(int64_t{offset.x} + background_.shake.x, int64_t{offset.y} + background_.shake.y);
-  surface.Blt(image, band.left, band.top, &source);
-  const Rect whole = image->GetFullRect();
-  const bool fills = whole.width() >= surface.GetWidth() && whole.height() >= surface.GetHeight();
-  if (fills && !background_.fillsBeside && !whole.contains(source) && image->GetBits() == surface.GetBits()) {
-    continueEdges(surface, *image, band, {source.left, source.top});
-  }
+  if (!image || background_.fillsBeside) paintColor(surface, band);
+  if (!image) return;
+  const Point offset = backgroundCopy() ? Point() : background_.offset, shake = background_.shake;
+  const Point from{clampTo32(int64_t{offset.x} + shake.x), clampTo32(int64_t{offset.y} + shake.y)};
+  PaintPicture(surface, band, *image, from, background_.fillsBeside);
 }
 
 // Paints one rectangle, band after band, with the nodes from the last to the first.

@@ -56,23 +56,24 @@ class DrawStage : public Watched {
   int SetTarget(DibSurface* target, bool invalidate);  // 0; 1: null or no pixels
 
   // --- Background: an image, or else a colour (0xAARRGGBB; on surfaces of 8 bits the index is the red value).
-  // Pixel (x, y) of the image is seen at the stage's corner. Beside the image, and where its colour key is, the target
-  // keeps what it shows: the edge of a shaking picture stays unseen. Null: no image, but the colour. False: no pixels
-  // in it.
+  // Pixel (x, y) of the image is seen at the stage's corner. Beside an image that is smaller than the target lies the
+  // colour; the edges of others go on, so that a shaking picture shows none. Where its colour key is, the target keeps
+  // what it shows. Null: no image, but the colour. False: no pixels in it.
   bool SetBackgroundImage(DibSurface* image, int32_t x, int32_t y, bool invalidate);
   void SetBackgroundColor(uint8_t red, uint8_t green, uint8_t blue, bool invalidate);
   void SetBackgroundColorValue(uint32_t color, bool invalidate);
   DibSurface* backgroundImage() const { return background_.image.get(); }
   Point backgroundOffset() const { return background_.offset; }
+  bool BackgroundCovers() const;  // the image is seen as it is, and reaches everywhere
   uint32_t backgroundColor() const { return background_.color; }
   // Effects that move the view begin here. Neither stretched nor turned: the image stands at its offset, or an effect
   // draws the copy by itself.
   const BackgroundView& backgroundView() const { return background_.view; }
   Point backgroundAnchor() const { return background_.anchor; }
   uint8_t backgroundDrawMode() const { return background_.drawMode; }
-  // Change nothing else; the caller invalidates.
+  // Changes nothing else; the caller invalidates.
   void setBackgroundOffset(Point offset) { background_.offset = offset; }
-  void setBackgroundColor(uint32_t color) { background_.color = color; }
+  void setBackgroundColor(uint32_t color);  // the image stays; what is seen of the colour is drawn anew
 
   // --- Transformed backgrounds are drawn once, into a copy of the target's size, which then stands for the image.
   // These are false when nothing has changed or it cannot be done.
@@ -86,18 +87,27 @@ class DrawStage : public Watched {
   int CreateBackgroundCopy(bool recreate);
   void ReleaseBackgroundCopy();
   DibSurface* backgroundCopy() const { return background_.copy.get(); }
+  void ShowBackgroundView(const BackgroundView& view);  // drawn anew, also when it is the present one
+
+  // Draws a picture into a part of a surface of the target's size as the stage shows its background: the pixel `from`
+  // of it lies in the surface's corner. With `fill` no edge goes on.
+  void PaintPicture(DibSurface& to, const Rect& part, DibSurface& picture, Point from, bool fill) const;
+  // The background at rest, as large as the target: the copy or the image where it is that, else drawn into `room`.
+  // Null: no image, or no memory.
+  DibSurface* WholeBackground(std::unique_ptr<DibSurface>& room) const;
 
   int SwapBackground(DrawStage* other, bool invalidate);  // 0; 1 null
   BackgroundPlace& backgroundPlace() const { return *background_.place; }
-  // Shows the background, whatever it shows, moved by so much for now. What it leaves uncovered keeps what the target
-  // shows, or with `fill` gets the background colour.
+  // Shows the background, whatever it shows, moved by so much for now. With `fill` its edges don't go on, but the
+  // background colour lies there.
   void ShakeBackground(Point by, bool fill);
 
   // --- What must be drawn anew. False: no target, or nothing of the rectangle lies inside.
-  bool Invalidate(const Rect* rect);  // null: everything
-  bool AddDirtyRect(Rect& rect);      // gets clipped; false only without a target
-  int InvalidateAll();                // 0; 1: no target
-  void ClearDirty();                  // forgets changes without drawing them
+  bool Invalidate(const Rect* rect);            // null: everything
+  bool AddDirtyRect(Rect& rect);                // gets clipped; false only without a target
+  void InvalidateBackground(const Rect& part);  // of the image, which was drawn on
+  int InvalidateAll();                          // 0; 1: no target
+  void ClearDirty();                            // forgets changes without drawing them
   const DirtyRegion& dirtyRegion() const { return dirty_; }
 
   // --- Composing.
@@ -126,6 +136,7 @@ class DrawStage : public Watched {
   bool makeCopy(int bits);
   void CollectDirty();
   void paintBackground(DibSurface& surface, const Rect& band) const;
+  void paintColor(DibSurface& to, const Rect& part) const;
   void paint(DibSurface& surface, const Rect& rect, std::span<DrawNode* const> nodes) const;
   template <class Test>
   void chooseNodes(const DrawList* list, const Rect& rect, Test test);

@@ -136,19 +136,6 @@ void StageCanvas::composeWithoutOverlay() {
   stage_->SetSecondList(overlay);
 }
 
-// A background as its stage shows it, at the places of the canvas.
-DibSurface* StageCanvas::backgroundOf(DrawStage& stage, std::unique_ptr<DibSurface>& room) {
-  DibSurface* shown = stage.backgroundCopy() ? stage.backgroundCopy() : stage.backgroundImage();
-  if (!shown) return nullptr;
-  const bool moved = !stage.backgroundCopy() && stage.backgroundOffset() != Point{};
-  if (!moved && matches(*shown) && shown->GetColorKey() == kNoColorKey) return shown;
-  if (!room) room = std::make_unique<DibSurface>();
-  if (!matches(*room) && room->Create(GetWidth(), GetHeight(), GetBits(), kPlainSurface)) return nullptr;
-  room->FillArgb(stage.backgroundColor());  // what lies beside the image
-  constexpr uint8_t kWithoutNodes = 3;
-  return stage.ComposeInto(room.get(), kWithoutNodes, 0, false) ? nullptr : room.get();
-}
-
 // The two pictures that the transition leads between; false when one of them has gone since it began.
 bool StageCanvas::findSources(TransitionDrawRequest& request) {
   const bool needsNext = needsNextPicture(*transition_);
@@ -156,15 +143,17 @@ bool StageCanvas::findSources(TransitionDrawRequest& request) {
   if (!matches(*workSurface_) || !stage_ || (needsNext && (!next || !matches(next->picture_)))) return false;
   if (transitionMode_ == 2) {
     if (needsNext) {
-      request.src1 = backgroundOf(*stage_, backgrounds_[0]);
-      request.src2 = next->stage_ ? backgroundOf(*next->stage_, backgrounds_[1]) : nullptr;
+      request.src1 = stage_->WholeBackground(backgrounds_[0]);
+      request.src2 = next->stage_ ? next->stage_->WholeBackground(backgrounds_[1]) : nullptr;
       return request.src1 && request.src2;
     }
     // What lies beyond the edges of the screen comes into view when the picture is moved.
-    request.src1 = stage_->backgroundCopy();
-    if (request.src1) return true;
-    request.src1 = stage_->backgroundImage();
-    request.src1At = stage_->backgroundOffset();
+    if (stage_->BackgroundCovers()) {
+      request.src1 = stage_->backgroundImage();
+      request.src1At = stage_->backgroundOffset();
+    } else {
+      request.src1 = stage_->WholeBackground(backgrounds_[0]);
+    }
     return request.src1 != nullptr;
   }
   request.src1 = &picture_;

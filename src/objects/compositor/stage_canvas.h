@@ -95,7 +95,6 @@ class StageCanvas : public FrameSource, public DibSurfaceHolder {
   static bool needsNextPicture(const ScreenTransition& transition) { return transition.GetKind() <= kTransitionWhole; }
   bool matches(const DibSurface& other) const;  // in size and depth
   void composeWithoutOverlay();
-  DibSurface* backgroundOf(DrawStage& stage, std::unique_ptr<DibSurface>& room);
   bool findSources(TransitionDrawRequest& request);
   bool drawTransitionFrame();
   ScreenFrame screenFrame(DibSurface& surface);
@@ -109,7 +108,7 @@ class StageCanvas : public FrameSource, public DibSurfaceHolder {
 
   std::unique_ptr<ScreenTransition> transition_;
   std::unique_ptr<IdleDrawing> idleDrawing_;
-  std::unique_ptr<DibSurface> backgrounds_[2];  // what backgroundOf has drawn for it
+  std::unique_ptr<DibSurface> backgrounds_[2];  // where they are drawn for it
   uint8_t transitionMode_ = 0;
   bool applyAtEnd_ = false;
 

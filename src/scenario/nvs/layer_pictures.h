@@ -8,6 +8,11 @@
 
 namespace vn {
 
+class DrawStage;
+
+// From its pixel `at` on; null: the page's colour. Pictures that are smaller than the page turn about its middle, too.
+void showBackground(DrawStage& page, DibSurface* image, Point at);
+
 // Takes a copy when somebody else holds the picture too.
 void makeOwn(std::shared_ptr<DibSurface>& image);
 

@@ -109,20 +109,6 @@ int SceneLayers::SetBackgroundImage(std::string_view name, int page) {
   return code;
 }
 
-namespace {
-
-// Stages leave alone what lies beside a picture: there pages of long ago would show. It becomes black instead.
-std::shared_ptr<DibSurface> filling(const Rect& screen, std::shared_ptr<DibSurface> picture) {
-  if (picture->GetFullRect().contains(screen)) return picture;
-  auto whole = std::make_shared<DibSurface>();
-  const int32_t width = std::max(screen.right, picture->GetWidth());
-  if (whole->Create(width, std::max(screen.bottom, picture->GetHeight()), 32, kPlainSurface)) return picture;
-  whole->Blt(picture.get(), 0, 0);
-  return whole;
-}
-
-}  // namespace
-
 int SceneLayers::LoadBackgroundImage(int page) {
   const std::string_view name = record(page).imageName.view();
   std::shared_ptr<DibSurface> image;
@@ -131,11 +117,10 @@ int SceneLayers::LoadBackgroundImage(int page) {
     image = std::make_shared<DibSurface>();
     code = image->LoadImage(scene_.game.images, name, kPlainSurface) ? 1 : 0;
     if (code != 0) image.reset();
-    if (image && scene_.page(page)) image = filling(scene_.page(page)->GetFullRect(), std::move(image));
   }
   if (DrawStage* shown = stage(page)) {
-    shown->setBackgroundColor(record(page).color);  // beside a picture that is turned or moved
-    shown->SetBackgroundImage(image.get(), 0, 0, true);
+    shown->setBackgroundColor(record(page).color);  // beside the picture
+    showBackground(*shown, image.get(), {});
   }
   background(page).image = std::move(image);
   background(page).drawnOn = false;
@@ -233,7 +218,7 @@ void SceneLayers::ShowView(int page) {
   DibSurface* image = own.overlayMask ? layer.baked.get() : layer.image.get();
   if (!image) image = shown->backgroundImage();  // of an animation
   if (!image) return;
-  shown->SetBackgroundImage(image, own.x, own.y, true);
+  showBackground(*shown, image, {own.x, own.y});
   if (own.viewLeft != -1) {
     showPart(*shown, {own.viewLeft, own.viewTop, own.viewRight, own.viewBottom});
   } else if (own.scale != 0) {
@@ -272,7 +257,7 @@ int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool wit
   if (on == (own.overlayMask != 0) || !shown || !shown->target()) return 1;
   if (!on) {
     endOverlay(page);
-    shown->SetBackgroundImage(layer.image.get(), own.x, own.y, true);
+    showBackground(*shown, layer.image.get(), {own.x, own.y});
     RecordPlace(page, {own.x, own.y});
     return 0;
   }

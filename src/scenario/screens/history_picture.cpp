@@ -72,7 +72,7 @@ void DrawHistoryPicture(YgpPluginHost& images, const BacklogList::LayerBlock& re
     DrawStage whole;
     whole.SetTarget(&baked, true);
     whole.SetBackgroundColorValue(static_cast<uint32_t>(v[0]), true);
-    if (image) whole.SetBackgroundImage(image, 0, 0, true);
+    if (image) showBackground(whole, image, {});
     const Cast cast(images, record.records, whole);
     whole.Compose();
     image = &baked;
@@ -80,7 +80,7 @@ void DrawHistoryPicture(YgpPluginHost& images, const BacklogList::LayerBlock& re
   stage.SetBackgroundColorValue(static_cast<uint32_t>(v[0]), true);
   if (image) {
     const auto scale = std::bit_cast<float>(v[9]);
-    stage.SetBackgroundImage(image, v[3], v[4], true);
+    showBackground(stage, image, {v[3], v[4]});
     const Rect part{v[5], v[6], v[7], v[8]}, page = target.GetFullRect();
     if (part.left != -1)
       stage.PrepareBackground(0, 0, page.right, page.bottom, &part);

@@ -161,9 +161,14 @@ class RandomGame {
     DrawStage& stage = *canvas->GetStage();
     if (dice_.chance(40)) {
       auto image = std::make_unique<DibSurface>();
-      makeRandom(*image, kWidth, kHeight, 32, dice_);
-      stage.SetBackgroundImage(image.get(), 0, 0, true);
+      const bool covers = dice_.chance(50);
+      makeRandom(*image, covers ? kWidth : dice_.number(1, 120), covers ? kHeight : dice_.number(1, 90), 32, dice_);
+      stage.SetBackgroundImage(image.get(), dice_.number(-9, 9), dice_.number(-9, 9), true);
       images_.push_back(std::move(image));
+    } else if (dice_.chance(20)) {
+      stage.ShakeBackground({dice_.number(-9, 9), dice_.number(-9, 9)}, dice_.chance(30));
+    } else if (dice_.chance(20)) {
+      stage.setBackgroundColor(dice_.word());
     } else if (dice_.chance(30)) {
       stage.SetBackgroundZoom(dice_.number(-9, 9), dice_.number(-9, 9), dice_.number(0, 511),
                               dice_.number(1, 30) / 10.0);

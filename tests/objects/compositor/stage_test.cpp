@@ -195,6 +195,68 @@ TEST_F(StageTest, BackgroundsGoOnBeyondTheirEdgesWhenTheyAreMoved) {
   }
 }
 
+// Whatever was there before, and however the image is seen.
+TEST_F(StageTest, BesideASmallBackgroundLiesItsColour) {
+  DibSurface small, wide;
+  small.Create(4, 3, 32, kPlainSurface);
+  small.FillArgb(0x00FF00);
+  wide.Create(10, 3, 32, kPlainSurface);
+  wide.FillArgb(0x00FF00);
+  const Rect beyond{-4, 0, 16, 20};
+  const struct {
+    const char* what;
+    std::function<void()> show;
+    Rect seen;
+  } cases[] = {
+      {"as it is", [&] { stage.SetBackgroundImage(&small, 0, 0, true); }, {0, 0, 4, 3}},
+      {"moved", [&] { stage.SetBackgroundImage(&small, -5, 1, true); }, {5, 0, 9, 2}},
+      {"far away", [&] { stage.SetBackgroundImage(&small, 50, 0, true); }, {}},
+      {"shaken",
+       [&] {
+         stage.SetBackgroundImage(&small, 0, 0, true), stage.ShakeBackground({-2, -2}, false);
+       },
+       {2, 2, 6, 5}},
+      {"a strip, shaken",
+       [&] {
+         stage.SetBackgroundImage(&wide, 0, 0, true), stage.ShakeBackground({-2, -2}, false);
+       },
+       {0, 2, 10, 5}},
+      {"a strip, shaken in a frame",
+       [&] {
+         stage.SetBackgroundImage(&wide, 0, 0, true), stage.ShakeBackground({-2, -2}, true);
+       },
+       {2, 2, 10, 5}},
+      {"from further away",
+       [&] { stage.SetBackgroundImage(&small, 0, 0, true), stage.PrepareBackground(0, 0, 10, 10, &beyond); },
+       {2, 0, 4, 2}},
+      {"another colour",
+       [&] { stage.SetBackgroundImage(&small, 0, 0, true), stage.Compose(), stage.setBackgroundColor(0x000080); },
+       {0, 0, 4, 3}},
+      {"another colour behind a part",
+       [&] {
+         stage.SetBackgroundImage(&small, 0, 0, true);
+         stage.PrepareBackground(1, 1, 8, 6, nullptr);
+         stage.Compose();
+         stage.setBackgroundColor(0x000080);
+       },
+       {1, 1, 9, 7}}};
+  for (const auto& each : cases) {
+    screen.FillArgb(0xFF0000);
+    stage.setBackgroundColor(0x000040);
+    stage.ShakeBackground({}, false);
+    each.show();
+    stage.Compose();
+    DibSurface snapshot;
+    snapshot.Create(10, 10, 32, kPlainSurface);
+    stage.ComposeInto(&snapshot, 0, 0, true);
+    EXPECT_EQ(pixelsOf(screen), pixelsOf(snapshot)) << each.what;
+    for (int32_t i = 0; i < 100; ++i) {
+      const uint32_t expected = each.seen.contains(Point{i % 10, i / 10}) ? 0x00FF00 : stage.backgroundColor();
+      ASSERT_EQ(screen.GetPixel(i % 10, i / 10) & 0xFFFFFF, expected) << each.what << ": " << i;
+    }
+  }
+}
+
 TEST_F(StageTest, SnapshotsChooseNodesAndChangeNothing) {
   Panel one(0xAA, 1), two(0xBB, 2);
   stage.mainList.Insert(&two, 1, 0);
