@@ -69,7 +69,6 @@ int Game::SaveSystemData() {
   return code == 0 && texts != 0 && texts != kNoFlags ? kNotWritten : code;
 }
 
-}  // namespace vn
 std::vector<KeptFile> Game::SystemFiles() const {
   std::vector<KeptFile> files = scripts.SystemFiles();
   if (scene)
@@ -77,3 +76,4 @@ std::vector<KeptFile> Game::SystemFiles() const {
   return files;
 }
 
+}  // namespace vn
