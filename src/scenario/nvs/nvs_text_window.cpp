@@ -123,6 +123,7 @@ void NvsTextWindow::write(const Text& text, DibSurface& target) {
 void NvsTextWindow::walk(const Text& text, DibSurface& target) {
   target_ = &target;
   owner_.ResetFonts();
+  const Writing writing(*this);
   Refresh();
   ClearIndent();
   lastCharacter_ = 0;

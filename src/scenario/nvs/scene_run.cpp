@@ -171,8 +171,6 @@ void SceneRun::EndPageCount() {
   if (std::exchange(run.historyPage, false)) run.pageNumber = run.pageNumber == 255 ? 1 : run.pageNumber + 1;
 }
 
-void SceneRun::MarkRead() {
-  if (scene_.state.run.messageId >= 0) scene_.files.flags.SetFlag(scene_.state.run.messageId);
 void SceneRun::EnterMessage(int32_t number) {
   RunRecord& run = scene_.state.run;
   run.messageId = number;
@@ -181,6 +179,8 @@ void SceneRun::EnterMessage(int32_t number) {
   AllowSkip();
 }
 
+void SceneRun::MarkRead() {
+  if (scene_.state.run.messageId >= 0) scene_.files.flags.SetFlag(scene_.state.run.messageId);
 }
 
 int SceneRun::WaitPage(PageEnd end, bool withVoice) {
