@@ -141,8 +141,8 @@ struct Game : GameServices, ScriptHost {
 
   SceneLinks sceneLinks;  // of scenes that begin from now on
   SaveSlots saves;
-  MessageBoxWindow messageBox;
   std::unique_ptr<NvsScene> scene;  // null: there is none
+  MessageBoxWindow messageBox;
 };
 
 }  // namespace vn
