@@ -42,6 +42,10 @@ class Build {
       ByteReader from(stream->data());
       EXPECT_EQ(variables_.ReadVariables(from), 0);
     }
+    variables_.ResetVariables({.scope = 1});  // those that no save has
+    return valuesOf(names);
+  }
+  std::string valuesOf(const std::vector<std::string>& names) {
     std::string values;
     for (const std::string& name : names) {
       const UserVariables::Entry& entry = entryOf(name);
@@ -52,6 +56,13 @@ class Build {
         for (uint32_t at = 0; at < entry.size; at += 4) values += std::to_string(memory_.word(value + at)) + " ";
     }
     return values;
+  }
+
+  std::string snapshotOf(const std::string& name) {
+    EXPECT_EQ(variables_.StoreVariable(entryOf(name).pointer), 0);
+    variables_.ClearVariables({});
+    variables_.RestoreVariables({});
+    return valuesOf({name});
   }
 
   std::string saved;
@@ -113,6 +124,13 @@ TEST(SavedVariables, OutliveAnUpdate) {
     EXPECT_EQ(last.saved, next.saved);
     EXPECT_EQ(last.load(next.save(each.names), each.names), next.load(next.save(each.names), each.names));
   }
+}
+
+// Whoever takes a single one gets all of it.
+TEST(SavedVariables, AreOneThoughTheyHaveGrown) {
+  Build grown({"save seen[3]"}, "save seen\nsave seen[2]\n");
+  grown.save({"seen"});
+  EXPECT_EQ(grown.snapshotOf("seen"), "1 2 3 ");
 }
 
 // What is gone keeps its place, and the author hears of it once.

@@ -108,24 +108,23 @@ std::string orderSavedVariables(SharedNames& names, const std::string& text, std
   for (const VariableSource& variable : names.variables)
     if (variable.scope != 0) add(lineOf(variable));
 
-  // First the variables that have several places, as a whole; then all places; then what no save has.
+  // First the variables that have several places, for whoever asks for one as a whole; a text is found by its first
+  // place. Then all places; then what no save has.
   std::vector<VariableSource> table, places;
   for (const Line& line : lines) {
-    const auto same = [&](const Line& other) { return other.isOfSame(line); };
-    if (!line.gone && std::ranges::count_if(lines, same) == 1) {
-      places.push_back(*declared(line.name));
-      places.back().room = line.size;  // which may be more than it has now
-      continue;
+    uint32_t room = 0;
+    for (const Line& other : lines)
+      if (!line.gone && other.isOfSame(line)) room = std::max(room, other.size);
+    const bool whole = line.from == 0 && room == line.size;
+    if (line.gone || line.from != 0 || (!whole && !line.isText)) {
+      places.push_back(unnamed(line));
+      if (!line.gone) places.back().partOf = line.name, places.back().from = line.from;
     }
-    places.push_back(unnamed(line));
-    if (line.gone) continue;
-    places.back().partOf = line.name;
-    places.back().from = line.from;
-    if (line.from == 0) {
-      table.push_back(*declared(line.name));
-      table.back().scope = 0;  // its places are saved instead
-    }
-    std::ranges::find(table, line.name, &VariableSource::name)->room = line.size;
+    if (line.gone || line.from != 0) continue;
+    std::vector<VariableSource>& to = whole || line.isText ? places : table;
+    to.push_back(*declared(line.name));
+    to.back().room = room;  // which may be more than it has now
+    if (!whole) to.back().firstPart = line.size;
   }
   std::ranges::move(places, std::back_inserter(table));
   std::ranges::copy_if(names.variables, std::back_inserter(table),

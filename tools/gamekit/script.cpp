@@ -70,10 +70,11 @@ Bytes variableFile(const SharedNames& shared) {
     const bool isPart = !variable.partOf.empty();
     const uint32_t offset =
         isPart ? offsets[variable.partOf] + variable.from * unit : static_cast<uint32_t>(data.position());
-    entries.u8(variable.textSize ? 1 : 0);
+    constexpr uint8_t kNumbers = 0, kText = 1, kNeverSaved = 2;
+    entries.u8(variable.textSize ? kText : variable.firstPart ? kNeverSaved : kNumbers);  // but its parts are
     entries.u8(variable.scope);
     entries.u32(offset);
-    entries.u32(size);
+    entries.u32(variable.textSize && variable.firstPart ? variable.firstPart : size);
     if (isPart) continue;
     offsets[variable.name] = offset;
     if (size == 0 || size > 0x1000000) variable.place.fail("'" + variable.name + "' has no sensible size");

@@ -65,11 +65,11 @@ struct VariableSource {
   uint32_t words = 1;
   bool isArray = false;
   std::vector<Expression> values;
-  // What saved_variables.cpp says of its place: words or bytes that it has besides; or it is a part of another
-  // variable, and lies there from a word or byte on.
-  uint32_t room = 0;
-  std::string partOf;
-  uint32_t from = 0;
+  // What saved_variables.cpp says of its place in saves.
+  uint32_t room = 0;       // words or bytes that it has at least
+  uint32_t firstPart = 0;  // that are saved in its own place; 0: all. Others are parts of it,
+  std::string partOf;      // such as this one,
+  uint32_t from = 0;       // which lies there from a word or byte on
 };
 
 struct SpeakerSource {
