@@ -353,7 +353,7 @@ TEST_F(SaveTest, NewVariablesKeepTheirFirstValue) {
   EXPECT_EQ(game.result(), 5003) << game.log;
 }
 
-// The program saves again and again, and is killed at many moments.
+// The program saves again and again, tells of each save, and is killed at many moments after the first ones.
 TEST(SaveFile, AKilledSaveLeavesTheOldFileOrTheNew) {
   const TemporaryFolder folder;
   const std::string path = folder.path() + "/DATA0001.SAV";
@@ -368,20 +368,21 @@ TEST(SaveFile, AKilledSaveLeavesTheOldFileOrTheNew) {
   ASSERT_TRUE(replaceFile(*makeHostDisk(), path, saves[0]));
   int seen[2] = {};
   for (int moment = 0; moment < 100; ++moment) {
-    int ready[2];
-    ASSERT_EQ(pipe(ready), 0);
+    int done[2];
+    ASSERT_EQ(pipe(done), 0);
     const pid_t program = fork();
     if (program == 0) {
       const auto disk = makeHostDisk();
-      (void)!write(ready[1], "", 1);
-      for (int i = 1;; ++i) replaceFile(*disk, path, saves[i % 2]);
+      for (int i = 1; replaceFile(*disk, path, saves[i % 2]); ++i) (void)!write(done[1], "", 1);
+      _exit(1);
     }
+    close(done[1]);
     char byte;
-    ASSERT_EQ(read(ready[0], &byte, 1), 1);
+    for (int count = moment % 2; count >= 0; --count) ASSERT_EQ(read(done[0], &byte, 1), 1);
     usleep(static_cast<useconds_t>(moment * 97));
     kill(program, SIGKILL);
     waitpid(program, nullptr, 0);
-    for (const int end : ready) close(end);
+    close(done[0]);
     const std::string left = TemporaryFolder::textOf(path);
     const bool first = left == asText(saves[0]);
     ASSERT_TRUE(first || left == asText(saves[1])) << moment << ": " << left.size() << " bytes";
