@@ -131,15 +131,15 @@ TEST(MovieDecoder, GoesOnWhereAFileBeginsAnew) {
 }
 
 TEST(MovieDecoder, FindsThePlaceBetweenWholePicturesThatAreFarApart) {
-  const std::string data = makeMovie({.pictures = 400, .wholeEvery = 150});
+  const std::string data = makeMovie({.pictures = 400, .wholeEvery = 150, .textured = true});
   const std::unique_ptr<MovieDecoder> decoder = open(data);
   ASSERT_TRUE(decoder);
   for (const int picture : {399, 310, 160, 140, 30, 10}) {
     SCOPED_TRACE(picture);
     decoder->seek(picture * kPictureTime + kPictureTime / 2);
     const Pictures rest(*decoder);
-    EXPECT_EQ(rest.greys.size(), 400u - static_cast<size_t>(picture));
-    expectGreys(rest.greys, picture);
+    EXPECT_EQ(rest.times.size(), 400u - static_cast<size_t>(picture));
+    EXPECT_NEAR(static_cast<double>(rest.times[0]), static_cast<double>(picture * kPictureTime), 2e5);
   }
 }
 

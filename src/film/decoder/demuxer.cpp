@@ -169,13 +169,17 @@ void Demuxer::goToWholePicture(MovieTime position) {
   goToFirstByte();
 }
 
-// Whether the next whole picture does. What is read on the way there waits.
+// Whether the next whole picture does. What is read on the way there waits. Not every picture has a time: then that of
+// the next one counts.
 bool Demuxer::beginsBefore(MovieTime position) {
   const std::deque<PacketPointer>& waiting = tracks_[kPictures].waiting;
+  bool whole = false;
   for (size_t seen = 0; fetch(kPictures) == Decoded::kOne;) {
     for (; seen < waiting.size(); ++seen) {
       const AVPacket& packet = *waiting[seen];
-      if (packet.flags & AV_PKT_FLAG_KEY) return timeOf(kPictures, packet.pts).value_or(0) <= position;
+      whole = whole || (packet.flags & AV_PKT_FLAG_KEY);
+      const std::optional<MovieTime> time = timeOf(kPictures, packet.pts);
+      if (whole && time) return *time <= position;
     }
   }
   return interrupted_;
