@@ -120,6 +120,40 @@ TEST_F(SceneLayersTest, BakedSpritesMoveWithTheBackground) {
   EXPECT_FALSE(layers.stage(0)->hideSecond);
 }
 
+// The background takes those who belong to it as they will stand, and nothing else that moves.
+TEST_F(SceneLayersTest, WhoeverLeavesIsNotBaked) {
+  drawRoom("ROOM.BMP", 0x204060);
+  drawPerson("HANA.YMG", 0xFF0000);
+  drawPerson("TARO.YMG", 0x00FF00);
+  make("SYS/PARTS.TXT", "* ../HANA.YMG\r\n-300,0\r\nt 2000\r\n-310,0\r\n");
+  layers.SetBackgroundImage("ROOM.BMP", 0);
+  for (const int group : {0, 1}) {
+    for (int i = 0; i < 3; ++i) put({i, 0, group}, "HANA.YMG", i);
+  }
+  for (const int group : {0, 1}) layers.MoveSprite({0, 0, group}, 600, group * 300);
+  scene->effects.StartSpCfade({0}, {}, -1, 1000, SpriteDepth::kKeep);
+  scene->effects.StartSpCfade({1}, "TARO.YMG", -1, 1000, SpriteDepth::kKeep);
+  scene->effects.StartSpPanime({2}, "1000 <4", 1000, false);
+  scene->effects.StartSpCfade({0, 0, 1}, {}, -1, 1000, SpriteDepth::kKeep);
+  scene->effects.StartSpParts("SYS/PARTS.TXT", 100, 0, -1, true, false, false);
+  scene->effects.StartQuake(0, 60, 0, -1, "1", false, true, false, 0, false);
+  for (int i = 0; i < 20; ++i) RunFrame();
+  EXPECT_EQ(layers.SetBackgroundOverlay(true, 0, 2, false), 0);  // group 0
+  scene->effects.StopScreenEffectSlot(1, true);
+  const DibSurface& baked = *layers.stage(0)->backgroundImage();
+  const auto color = [&](int32_t x, int32_t y) { return baked.GetPixel(x, y) & 0xFFFFFF; };
+  EXPECT_EQ(color(620, 40), 0x204060u);   // has left
+  EXPECT_EQ(color(320, 700), 0x00FF00u);  // has become another
+  EXPECT_EQ(color(960, 700), 0x204060u);  // has gone to the left
+  EXPECT_EQ(color(860, 700), 0xFF0000u);
+  EXPECT_EQ(color(620, 340), 0x204060u);  // belongs to another group, and still leaves
+  EXPECT_NE(pixel(620, 340), 0x204060u);
+  EXPECT_NE(pixel(620, 340), 0xFF0000u);
+  size_t red = 0;
+  for (int32_t i = 0; i < 1280 * 720; ++i) red += color(i % 1280, i / 1280) == 0xFF0000;
+  EXPECT_EQ(red, 39u * 80);  // nobody else
+}
+
 // --- Which backgrounds tint the sprites.
 
 TEST_F(SceneLayersTest, TablesOfBackgroundsAreChecked) {

@@ -264,9 +264,7 @@ int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool wit
   groupMask &= kAllGroups;
   auto baked = std::make_unique<DibSurface>();
   if (baked->Create(shown->target()->GetWidth(), shown->target()->GetHeight(), 32, kPlainSurface)) return 1;
-  setVisible(page, kAllGroups & ~groupMask, false);
-  shown->ComposeInto(baked.get(), 2, -1, withSecond);
-  setVisible(page, kAllGroups & ~groupMask, true);
+  bakeInto(*baked, page, groupMask, withSecond);
   setVisible(page, groupMask, false);
   shown->hideSecond = withSecond;
   shown->SetBackgroundImage(baked.get(), 0, 0, true);
@@ -274,6 +272,27 @@ int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool wit
   layer.viewBefore = viewOf(own);
   own.overlayMask = static_cast<uint8_t>(groupMask | kSet | (withSecond ? kWithSecond : 0));
   return 0;
+}
+
+// The background with the sprites of those groups alone: whoever leaves or changes has done so, and what else moves on
+// the page, such as rain, goes on over it.
+void SceneLayers::bakeInto(DibSurface& picture, int page, int groupMask, bool withSecond) {
+  std::vector<const DrawNode*> stay;
+  for (const SpriteSlot& slot : spritesOf(page, groupMask)) {
+    if (slot.record->loopingEffect == 0) scene_.effects.StopEffect(slot.entry->effect);
+    stay.push_back(slot.entry->sprite.get());
+  }
+  DrawStage& shown = *stage(page);
+  std::vector<DrawNode*> hidden;
+  for (const DrawListEntry& entry : shown.mainList.entries()) {
+    const bool stays = std::find(stay.begin(), stay.end(), entry.node) != stay.end();
+    if (!stays && entry.node->IsVisible()) hidden.push_back(entry.node);
+  }
+  for (DrawNode* node : hidden) node->SetVisible(false);
+  shown.ShakeBackground({}, false);  // as long as it takes
+  constexpr uint8_t kAllNodes = 0;
+  shown.ComposeInto(&picture, kAllNodes, 0, withSecond);
+  for (DrawNode* node : hidden) node->SetVisible(true);
 }
 
 void SceneLayers::endOverlay(int page) {

@@ -130,14 +130,19 @@ void SceneLayers::SwapLayerGroupPages() {
   }
 }
 
-void SceneLayers::setVisible(int page, int groupMask, bool visible) {
+std::vector<SceneLayers::SpriteSlot> SceneLayers::spritesOf(int page, int groupMask) {
   constexpr int kNumbers[] = {1, 0, 2};  // by the mask's bits
+  std::vector<SpriteSlot> found;
   for (int bit = 0; bit < 3; ++bit) {
     if ((groupMask & 1 << bit) == 0) continue;
-    const Group places = group(kNumbers[bit]);
-    for (const SpriteEntry& entry : places.entries.subspan(page != 0 ? places.count() : 0, places.count())) {
-      if (entry.sprite) entry.sprite->SetVisible(visible);
-    }
+    for (SpriteId id{0, page, kNumbers[bit]}; const SpriteSlot slot = sprite(id); ++id.index) found.push_back(slot);
+  }
+  return found;
+}
+
+void SceneLayers::setVisible(int page, int groupMask, bool visible) {
+  for (const SpriteSlot& slot : spritesOf(page, groupMask)) {
+    if (slot.entry->sprite) slot.entry->sprite->SetVisible(visible);
   }
 }
 

@@ -128,11 +128,13 @@ class SceneLayers : public Watched {
     int32_t count() const { return static_cast<int32_t>(records.size() / kPages); }
   };
   Group group(int number);
+  std::vector<SpriteSlot> spritesOf(int page, int groupMask);
   void setVisible(int page, int groupMask, bool visible);
   void copySprite(int number, int index);
 
   int classOf(std::string_view imageName) const;
   void clearLook(int page);
+  void bakeInto(DibSurface& picture, int page, int groupMask, bool withSecond);
   void endOverlay(int page);
   void stopAnimation(std::string_view nextName, int page);
 
