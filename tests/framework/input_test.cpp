@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
 #include "framework/still_member.h"
@@ -248,6 +250,42 @@ TEST_F(Input, MovesAnAnimatedPictureWithThePointer) {
   input.Update();
   EXPECT_TRUE(mouse.systemCursorShown());
   EXPECT_EQ(mouse.imageCursor(), nullptr);
+}
+
+// Scripts that catch up take several steps in one frame.
+TEST_F(Input, PressesCountForWhoeverLooksFirst) {
+  mouse.SetPosition({5, 5});
+  put(WindowEvent::kKeyDown, kReturn);
+  put(WindowEvent::kButtonDown, MouseInput::kLeft);
+  put(WindowEvent::kWheel, 1);
+  frame();
+  const auto heard = [&] {
+    return std::array{keyboard.IsPressed(kReturn), mouse.IsPressed(MouseInput::kLeft),
+                      mouse.IsPressed(MouseInput::kWheelUp), mouse.GetWheel() != 0};
+  };
+  EXPECT_EQ(heard(), (std::array{true, true, true, true}));
+  input.ForgetPresses();
+  EXPECT_EQ(heard(), (std::array{false, false, false, false}));
+  EXPECT_TRUE(keyboard.IsDown(kReturn) && mouse.IsDown(MouseInput::kLeft));
+  put(WindowEvent::kWheel, 1);
+  frame();
+  EXPECT_EQ(heard(), (std::array{false, false, false, true})) << "the wheel turns on";
+}
+
+TEST_F(Input, LeavesReturnWithAltToTheDesktop) {
+  constexpr int32_t kAlt = 56;
+  for (const int32_t key : {kReturn, kKeypadEnter}) {
+    put(WindowEvent::kKeyDown, kAlt);
+    put(WindowEvent::kKeyDown, key);
+    put(WindowEvent::kKeyUp, key);
+    put(WindowEvent::kKeyUp, kAlt);
+    frame();
+    EXPECT_FALSE(keyboard.IsPressed(kReturn));
+    put(WindowEvent::kKeyDown, key);
+    put(WindowEvent::kKeyUp, key);
+    frame();
+    EXPECT_TRUE(keyboard.IsPressed(kReturn));
+  }
 }
 
 }  // namespace

@@ -166,6 +166,27 @@ TEST_F(MessageWindowTest, OldInputIsForgotten) {
   EXPECT_EQ(window->state(), UiWindowEx::kWaiting);
 }
 
+TEST_F(MessageWindowTest, RestsOnlyBehindScreensThatCameLater) {
+  ControlLayer& controls = game.game->controls;
+  ASSERT_EQ(controls.SaveChildren(), 1);  // nothing stands there, but another screen begins all the same
+  UiObject* button = game.game->widgets.CreatePushButton({0, 0, 10, 10}, {}, 0);
+  controls.AddChild(button);
+  start("あ$い$う$");
+  frames(2);
+  tap();
+  EXPECT_EQ(window->state(), UiWindowEx::kTyping);
+  frames(2);
+  ASSERT_EQ(controls.SaveChildren(), 0);
+  tap();
+  EXPECT_EQ(window->state(), UiWindowEx::kWaiting);
+  EXPECT_FALSE(window->waitsForPlayer());
+  controls.RestoreChildren();
+  controls.RemoveChild(button);  // the screen has gone, and the message is there
+  EXPECT_TRUE(window->waitsForPlayer());
+  tap();
+  EXPECT_EQ(window->state(), UiWindowEx::kTyping);
+}
+
 // Lists, menus and other windows have the same font, and all of them draw while a message waits.
 TEST_F(MessageWindowTest, FontsStayAsTheyAreForOthers) {
   GlyphFont ruby(game.platform->fonts());
@@ -401,6 +422,44 @@ TEST_F(MessageWindowTest, MenusAreMadeByCommands) {
   EXPECT_TRUE(menu->items().empty());
   for (const char* command : {"CmdKind6Draw", "CmdKind6SetArea", "CmdKind6SetContent"})
     EXPECT_EQ(call(command, {window, 0}), 4) << command;
+}
+
+// 65535 is the end of what a script has given, and what lies behind it belongs to others.
+TEST_F(MessageWindowTest, CommandsReadNoFurtherThanTheirArguments) {
+  ChoiceMenu* menu = make<ChoiceMenu>("CmdCreateWidgetKind6", {20, 200, 200, 40, 4, &font, 6});
+  ScrollBar* bar = make<ScrollBar>("CmdCreateSurfaceImageWidget", {300, 10, 0, 65535});
+  const auto callWith = [&](std::string_view name, std::vector<Word> words) {
+    constexpr Word kNowhere = 0x11;  // no text, variable or object is there
+    words.push_back(65535);
+    words.resize(words.size() + 12, kNowhere);
+    const Address first = game.world->memory.allocate(static_cast<uint32_t>(words.size()) * 4);
+    for (size_t i = 0; i < words.size(); ++i) game.world->memory.setWord(first + static_cast<Address>(4 * i), words[i]);
+    const auto found = std::find(kCommandNames.begin(), kCommandNames.end(), name);
+    return game.game->callCommand(static_cast<int>(found - kCommandNames.begin()), Args(*game.world, first));
+  };
+  const auto handle = [&](Watched* object, Family family) { return game.world->handles.handleOf(object, family); };
+  const Word ownMenu = handle(menu, Family::kControl), ownWindow = handle(window, Family::kControl),
+             ownBar = handle(bar, Family::kControl), ownFont = handle(&font, Family::kFont);
+  const Word text = game.world->memory.publish("text"), picture = game.world->memory.publish("C.BMP");
+  DibSurface cells;
+  cells.Create(100, 20, 32, kPlainSurface);
+  game.make("x", "");
+  ASSERT_EQ(cells.SaveImage(game.images, "C.BMP", 0), 0);
+
+  EXPECT_EQ(callWith("CmdKind6SetContent", {ownMenu, 2, 0, 0, picture, 0, 0, 0}), 0);
+  EXPECT_EQ(callWith("CmdKind6SetContent", {ownMenu, 2, 0, 0, picture, 0, 0, picture}), 0);
+  EXPECT_EQ(menu->GetSprite(-2), nullptr);
+  for (const std::vector<Word>& some :
+       {std::vector<Word>{ownMenu, text}, {ownMenu, text, 0, 0, 7}, {ownMenu, text, 0, 0, 7, text}})
+    EXPECT_EQ(callWith("CmdKind6Draw", some), 0);
+  EXPECT_EQ(callWith("CmdSetWindowMargins", {ownWindow, 1, 2, 3, 4, 5, 6}), 1);
+  EXPECT_EQ(window->insets().right, 2);
+  EXPECT_EQ(callWith("CmdSetImageWidgetContent", {ownBar, 232, 101, 1, 50}), 0);
+  for (const std::vector<Word>& some : {std::vector<Word>{0, 0, 90, 40, ownFont}, {0, 0, 90, 40, ownFont, 0, 0}})
+    for (const char* command : {"CmdCreateWindow", "CmdCreateExtendedWindow"}) EXPECT_NE(callWith(command, some), 0);
+
+  say("<1><2>あ");
+  EXPECT_EQ(call("CmdSkipMessageText", {INT32_MIN, 0}), 2);
 }
 
 TEST_F(MessageWindowTest, LooksAreSetByCommands) {
