@@ -120,6 +120,8 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"local a = Txtlength(\"x\")", "there is no command or function 'Txtlength'; is 'TextLength' meant?"},
       {"DrawText(1, 2, \"x\", 3)", "'y' takes no text in quotes: the command is DrawText("},
       {"CopyText(\"x\", 5)", "'text' takes a text in quotes"},
+      {"StartLayerEffect(1, \"bg_zoom\", 640, 360, 1.5, \"slow\", 500)", "'acceleration' takes a number"},
+      {"StartCanvasTransition(1, \"scroll\", 1, 1, 0.5, 0, 0, 0)", "'time' takes a whole number"},
       {"GetPointerPosition(\"x\", \"y\")", "'&x' takes the address of a variable, &name"},
       {"SetMessageText(\"はい\")", "'message' takes what message(\"...\") makes"},
       {"CopyText(1、2)", "'、' is a wide sign: write ','"},

@@ -111,7 +111,7 @@ TEST(ValueCommands, GiveMemory) {
   game.run("shared s = text[20] \"ab\"\nCopyBytes(s + 2, s, 8)\nretNvsExp = s");
   EXPECT_EQ(game.text(), "ababababab");
   for (const char* wild : {"FillWords(p, 1, 0xFFFFFFFF)", "FillBytes(p, 1, 0x40000000)", "CopyBytes(p, 8, 1)",
-                           "IndexOfMaximum(0x7FFFFFFF, 1)", "FreeMemory(p)\nTextLength(4)"}) {
+                           "IndexOfMaximum(0x7FFFFFFF, 1)", "FreeMemory(p)\nlocal nowhere = 4\nTextLength(nowhere)"}) {
     game.add("MAIN", "local p = AllocateMemory(8)\n" + std::string(wild));
     game.restart();
     EXPECT_EQ(game.play(), ScriptEngine::kBadScript) << wild;

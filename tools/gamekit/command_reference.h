@@ -5,8 +5,8 @@ namespace vn::gamekit {
 
 inline constexpr char kCommandReference[] =
     R"help(Commands of scripts, with what they take: "x" is a text, .x a number that may have a fraction, &x the address
-of a variable that gets a value; [x] may be left out at the end, [x, y] only together, ... are as many more as there are.
-Whether something is so is 1 or 0. A canvas, font, sprite, control or the like is what the command has answered that
+of a variable that gets a value; [x] may be left out at the end, [x, y] only together, ... are as many more as there
+are. Whether something is so is 1 or 0. A canvas, font, sprite, control or the like is what the command has answered that
 makes one; 0 is none. Most other commands answer 0 when they have done their work.
 
 The program and its settings
@@ -127,7 +127,7 @@ The display, and tasks that move by themselves
   IsScaledPresentation(), GetOutputRect([&left], [&top], [&width], [&height])
   IsTaskRunning(task), RemoveTask(&task), PauseTask(task), ResumeTask(task)
   RemoveTasksByTag(tag), PauseTasks(tag), ResumeTasks(tag): -1 all
-  StartLayerEffect(canvas, "name", ...), ControlLayerEffect(effect, ...), QueryLayerEffect(effect, ...)
+  StartLayerEffect(canvas, "effect", ...), ControlLayerEffect(effect, ...), QueryLayerEffect(effect, ...)
   CallEffectPluginAssist("name", ...). What effects take: gamekit help effects
 
 Images: surfaces, which are pictures, and canvases, which have a stage for sprites
@@ -150,13 +150,13 @@ Images: surfaces, which are pictures, and canvases, which have a stage for sprit
   LoadImagePlugin("path"), ScanImagePlugins("folder"), UnloadImagePlugin(type), CallImagePluginAssist(type, ...)
   PairCanvas(canvas, other), GetPairedCanvasObject(canvas), SwapPairedPages(canvas, what): 1 backgrounds, 2 both, else
       sprites
-  StartCanvasTransition(canvas, "name", pages, exchange, ...): to the paired canvas. Pages are 1 with their sprites, 2
-      backgrounds alone, 0 what was drawn on the canvases; with `exchange` they change places at the end. Then what
-      the transition takes, all of it: "cross" time; "rule" time, image, softness; "trans" time, pattern, backwards;
-      "tone" time, color, back; "scroll" time, direction, style, acceleration; "wave" time, mode, amplitude, density,
-      color, color; "mosaic" time, anchor, block, shape; "rotaxis" time, axis; "zoomflip" and "rotcenter" time, mode,
-      method; "addsub" time, mode; "hblur" time, mode, radius; "ripple" time, x, y, distance, aspect, speed, strength;
-      "quake" turns, x, y, time, rest, black. Acceleration, aspect, speed and rest are texts such as "1.5", or 0
+  StartCanvasTransition(canvas, "transition", pages, exchange, ...): to the paired canvas. Pages are 1 with their
+      sprites, 2 backgrounds alone, 0 what was drawn on the canvases; with `exchange` they change places at the end.
+      Then what the transition takes, all of it: cross(time), rule(time, image, softness), trans(time, pattern,
+      backwards), tone(time, color, back), scroll(time, direction, style, .acceleration), wave(time, mode, amplitude,
+      density, color, color), mosaic(time, anchor, block, shape), rotaxis(time, axis), zoomflip(time, mode, method),
+      rotcenter(time, mode, method), addsub(time, mode), hblur(time, mode, radius), ripple(time, x, y, distance,
+      .aspect, .speed, strength), quake(turns, x, y, time, .rest, black)
   FinishCanvasTransition(canvas), IsCanvasTransitionRunning(canvas), GetCanvasSnapshot(canvas)
   DrawPatternFrame(pattern, to, from, progress, x, y, how): one of 87 patterns; progress 0 to 256; how 0 as it is, 1
       by its alpha

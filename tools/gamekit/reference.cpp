@@ -63,17 +63,19 @@ CommandUse readUse(std::string_view source, bool ofScene) {
   return use;
 }
 
-// Every "Name(...)" in an indented line; the first one counts.
-Uses readUses(std::string_view text, bool ofScene) {
-  const auto isLetter = [](char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
-  };
+// Every "Name(...)" in an indented line; the first one counts. Commands begin with capitals, effects with small
+// letters.
+enum class First { kCapital, kSmall };
+Uses readUses(std::string_view text, bool ofScene = false, First first = First::kCapital) {
+  const auto isLetter = [](char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; };
   Uses uses;
   for (size_t open = 0; (open = text.find('(', open)) != text.npos; ++open) {
     size_t begin = open;
     while (begin > 0 && isLetter(text[begin - 1])) --begin;
     const size_t line = text.rfind('\n', begin) + 1, end = text.find(')', open);
-    if (begin == open || text[begin] < 'A' || text[begin] > 'Z' || text[line] != ' ' || end == text.npos) continue;
+    const bool isName =
+        begin < open && (first == First::kCapital ? std::isupper(text[begin]) : std::islower(text[begin]));
+    if (!isName || text[line] != ' ' || end == text.npos) continue;
     uses.try_emplace(std::string(text.substr(begin, open - begin)),
                      readUse(text.substr(begin, end + 1 - begin), ofScene));
   }
@@ -146,8 +148,14 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
 }
 
 const CommandUse* commandUse(std::string_view name) {
-  static const Uses uses = readUses(kCommandReference, false);
+  static const Uses uses = readUses(kCommandReference);
   return find(uses, name);
+}
+
+const CommandUse* effectUse(std::string_view kind, std::string_view name) {
+  static const Uses effects = readUses(kEffectReference, false, First::kSmall);
+  static const Uses transitions = readUses(kCommandReference, false, First::kSmall);
+  return kind == "effect" ? find(effects, name) : kind == "transition" ? find(transitions, name) : nullptr;
 }
 
 const CommandUse* sceneUse(std::string_view name) {

@@ -38,6 +38,8 @@ struct CommandUse {
 // Null: nobody has described it. Names as the texts have them, without "Cmd".
 const CommandUse* commandUse(std::string_view name);  // of scripts
 const CommandUse* sceneUse(std::string_view name);    // of scenes; all arguments may be left out
+// What a command takes besides when its word `kind` is this "effect" or "transition".
+const CommandUse* effectUse(std::string_view kind, std::string_view name);
 
 // Finds the name that somebody may have misspelt.
 class Guess {

@@ -359,10 +359,16 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
   std::string_view name = kCommandNames[command];
   if (name.starts_with("Cmd")) name.remove_prefix(3);
   const CommandUse* use = commandUse(name);
+  const CommandUse* rest = nullptr;  // of an effect
   for (const Expression& part : call.parts) {
-    const size_t index = arguments.size();
-    const Expression each = use ? use->fit(index, part, names_.shared) : part;
-    if (use && index < use->words.size()) names_.mention(use->words[index].name, each);
+    const size_t index = arguments.size(), count = use ? use->words.size() : 0;
+    const CommandUse* const own = index < count ? use : rest;
+    const Expression each = own ? own->fit(own == rest ? index - count : index, part, names_.shared) : part;
+    if (index < count) {
+      names_.mention(use->words[index].name, each);
+      const Expression& value = constantValue(each, names_.shared);
+      if (value.kind == Expression::kText && !rest) rest = effectUse(use->words[index].name, value.text);
+    }
     const uint32_t at = static_cast<uint32_t>(index) * 4;
     if (each.kind == Expression::kDouble) {
       const auto bits = std::bit_cast<uint64_t>(each.real);
