@@ -1,6 +1,7 @@
 // What the commands and the script code in a scene's text do.
 #include <random>
 
+#include "base/text.h"
 #include "scenario/scene_reader.h"
 
 namespace vn {
@@ -35,6 +36,22 @@ TEST(SceneInterpreter, RunsTextsWithTheirCommands) {
     game.every([&] { game.click(); });
     game.read("A");
     EXPECT_EQ(game.pages(), each.pages) << each.source << "\n" << game.log;
+  }
+}
+
+// What a game calculates may name something that is not there; the script then learns that the scene has failed.
+TEST(SceneInterpreter, TellsWhenItCannotGoOn) {
+  const std::pair<const char*, int32_t> cases[] = {{"[Jump _, \"NONE\"]", kSceneFailed},
+                                                   {"[Call \"none\", \"OTHER\"]", kSceneFailed},
+                                                   {"[Call _, \"OTHER\"]", kSceneFailed},
+                                                   {"[Jump name]", kSceneFailed},
+                                                   {"[Return]はい", kSceneOk}};
+  for (const auto& [source, result] : cases) {
+    SceneReader game;
+    game.variables += "save name = text[20] \"none\"\n";
+    game.scene("A", source).scene("OTHER", "[Return \"none\"]");
+    EXPECT_EQ(game.read("A"), result) << source << game.log;
+    EXPECT_EQ(toLower(game.log).find("none") != std::string::npos, result != kSceneOk) << source << game.log;
   }
 }
 

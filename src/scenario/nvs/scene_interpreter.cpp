@@ -152,7 +152,7 @@ std::optional<int> SceneInterpreter::runCommand(ByteReader in) {
 }
 
 std::optional<int> SceneInterpreter::goTo(Address place) {
-  if (!place) return kSceneOk;  // the scene ends; the log tells when it should not
+  if (!place) return kSceneFailed;  // the log tells what is not there
   scene_.files.cursor = place;
   return std::nullopt;
 }
