@@ -12,11 +12,21 @@ namespace vn {
 namespace {
 constexpr int32_t kAll = INT32_MAX;  // as a message: behind the last one
 constexpr uint32_t kFileEnd = 1;     // as a text's sum: here the file begins or ends
+
+bool isCall(SceneScan::Item item, const SceneScan& scan) {
+  return item == SceneScan::Item::kCommand && scan.operation == sceneOperation("Call");
+}
 }  // namespace
 
 SceneMap::SceneMap(ByteView text, std::vector<uint32_t> messages, std::vector<Label> labels)
     : text_(text), messages_(std::move(messages)), begins_(messages_), labels_(std::move(labels)) {
   std::ranges::sort(begins_);
+}
+
+template <class Visit>
+void SceneMap::look(uint32_t from, uint32_t to, Visit visit) const {
+  SceneScan scan(text_.first(std::min<size_t>(to, text_.size())), from);
+  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd;) visit(item, scan);
 }
 
 uint32_t SceneMap::offsetOf(int32_t message) const {
@@ -39,11 +49,11 @@ int32_t SceneMap::messageAt(uint32_t offset) const {
 }
 
 bool SceneMap::offersChoices(int32_t message) const {
-  const uint32_t begin = offsetOf(message), end = endOf(begin);
-  SceneScan scan(text_, begin);
-  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd && scan.position() <= end;)
-    if (item == SceneScan::Item::kCommand && scan.operation == sceneOperation("Choice")) return true;
-  return false;
+  bool offers = false;
+  look(offsetOf(message), endOf(offsetOf(message)), [&](SceneScan::Item item, const SceneScan& scan) {
+    offers |= item == SceneScan::Item::kCommand && scan.operation == sceneOperation("Choice");
+  });
+  return offers;
 }
 
 // --- What is kept.
@@ -51,23 +61,24 @@ bool SceneMap::offersChoices(int32_t message) const {
 // What the player reads there; pictures, voices and places may change without harm. Saves keep this sum, so it must be
 // made of the same words for ever.
 uint32_t SceneMap::textSum(int32_t message) const {
-  const uint32_t begin = offsetOf(message), end = endOf(begin);
   std::string text;
-  SceneScan scan(text_, begin);
-  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd && scan.position() <= end;) {
+  look(offsetOf(message), endOf(offsetOf(message)), [&](SceneScan::Item item, const SceneScan& scan) {
     if (item == SceneScan::Item::kText) text += scan.text;
-    if (item != SceneScan::Item::kCommand) continue;
+    if (item != SceneScan::Item::kCommand) return;
     const bool speaker = scan.operation == sceneOperation("SetSpeaker");
     if (!speaker && scan.operation != sceneOperation("Choice") && scan.operation != sceneOperation("InsertText"))
-      continue;
-    if (speaker && scan.arguments.size() > 1) scan.arguments.resize(1);  // without the voice
-    for (const SceneArg& arg : scan.arguments) text.append(arg.text).append(1, '\0');
-  }
+      return;
+    for (const SceneArg& arg : scan.arguments) {
+      text.append(arg.text).append(1, '\0');
+      if (speaker) break;  // the voice follows
+    }
+  });
   return std::max(checksum(asBytes(text)), kFileEnd + 1);
 }
 
 MessageTrace SceneMap::markMessage(int32_t number) const {
   const auto count = static_cast<int32_t>(messages_.size());
+  number = std::clamp(number, -1, count);
   MessageTrace mark{.number = number, .texts = {}};
   // Both ends of the file are marks as well.
   for (int32_t i = 0; i < static_cast<int32_t>(mark.texts.size()); ++i) {
@@ -93,18 +104,17 @@ uint32_t SceneMap::targetOf(const SceneScan& call) const {
 
 std::vector<uint32_t> SceneMap::callsOf(uint32_t target, uint32_t from, uint32_t to) const {
   std::vector<uint32_t> calls;
-  SceneScan scan(text_, from);
-  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd && scan.position() <= to;)
-    if (item == SceneScan::Item::kCommand && scan.operation == sceneOperation("Call") && targetOf(scan) == target)
-      calls.push_back(static_cast<uint32_t>(scan.position()));
+  look(from, to, [&](SceneScan::Item item, const SceneScan& scan) {
+    if (isCall(item, scan) && targetOf(scan) == target) calls.push_back(static_cast<uint32_t>(scan.position()));
+  });
   return calls;
 }
 
 std::vector<uint32_t> SceneMap::commands(uint32_t from, uint32_t to) const {
   std::vector<uint32_t> places{from};
-  SceneScan scan(text_, from);
-  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd && scan.position() <= to;)
+  look(from, to, [&](SceneScan::Item item, const SceneScan& scan) {
     if (item != SceneScan::Item::kText) places.push_back(static_cast<uint32_t>(scan.position()));
+  });
   return places;
 }
 
@@ -113,10 +123,9 @@ CallTrace SceneMap::markCall(uint32_t offset) const {
   const uint32_t begin = offsetOf(message), end = offsetOf(kAll);
   const auto counted = [](size_t count) { return static_cast<uint16_t>(std::min<size_t>(count, 0xFFFF)); };
   CallTrace trace{.message = markMessage(message)};
-  SceneScan scan(text_, begin);
-  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd && scan.position() <= offset;)
-    if (scan.position() == offset && item == SceneScan::Item::kCommand && scan.operation == sceneOperation("Call"))
-      trace.target = targetOf(scan);
+  look(begin, offset, [&](SceneScan::Item item, const SceneScan& scan) {
+    if (isCall(item, scan) && scan.position() == offset) trace.target = targetOf(scan);
+  });
   trace.commands = counted(commands(begin, offset).size() - 1);
   if (!trace.target) return trace;
   trace.inFile = counted(callsOf(trace.target, 0, offset).size());
@@ -127,9 +136,9 @@ CallTrace SceneMap::markCall(uint32_t offset) const {
 
 // --- What is found again.
 
-// Where most of the texts around are the same: the message's own weighs more than all others together, but its words
-// may stand somewhere else, too. Among equals the one with the nearest number wins, which is all that counts when
-// everything has been written anew.
+// Where most of the texts around are the same: the message's own weighs more than all on one side, but the same words
+// may stand somewhere else, too. Among equals the nearest number wins, which is all that counts when everything has
+// been written anew.
 SceneMap::Found SceneMap::findMessage(const MessageTrace& mark) const {
   constexpr int32_t kAround = MessageTrace::kAround, kOwn = kAround + 1;
   const auto count = static_cast<int32_t>(messages_.size());

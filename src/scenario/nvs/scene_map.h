@@ -56,7 +56,9 @@ class SceneMap {
   uint32_t findCall(const CallTrace& mark) const;
 
  private:
-  uint32_t endOf(uint32_t offset) const;  // of the message that begins there
+  template <class Visit>
+  void look(uint32_t from, uint32_t to, Visit visit) const;  // at all that stands there
+  uint32_t endOf(uint32_t offset) const;                     // of the message that begins there
   uint32_t textSum(int32_t message) const;
   // Behind each call of the target, from a place on to another.
   std::vector<uint32_t> callsOf(uint32_t target, uint32_t from, uint32_t to) const;

@@ -71,6 +71,14 @@ void stampPath(const HostPath& path) {
     utimensat(AT_FDCWD, path.c_str(), writtenAt(scheduler->moment()).data(), 0);
 }
 
+// Only then a power cut cannot undo what was renamed there.
+void flushFolder(const HostPath& path) {
+  const int folder = timeIsVirtual() ? -1 : ::open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (folder < 0) return;
+  fsync(folder);
+  ::close(folder);
+}
+
 class OpenFile : public HostFile {
  public:
   explicit OpenFile(int file) : file_(file) {}
@@ -218,6 +226,7 @@ class HostDisk : public Disk {
     if (::rename(from.c_str(), to.c_str()) != 0) return errno == EXDEV && copyFile(*this, from, to) && remove(from);
     stampPath(parentOf(withoutEndSlash(from)));
     stampPath(parentOf(withoutEndSlash(to)));
+    flushFolder(parentOf(withoutEndSlash(to)));
     return true;
   }
 
