@@ -115,9 +115,41 @@ TEST_F(WindowTest, NoLineBeginsWithAClosingMark) {
       if (result == -1) {
         ASSERT_TRUE(mayBreakBetween(before, characterAt(text, at))) << round << ' ' << toUtf8(text.substr(0, at + 8));
       }
+      if (isBlank(characterAt(text, at))) continue;  // nobody sees it there
       const Point pen = window.pen();
       ASSERT_LE(window.vertical() ? pen.y : pen.x, length - 8 + font.height() / 2 + 2) << round;
     }
+  }
+}
+
+TEST_F(WindowTest, LinesEndBetweenWords) {
+  create({8 + 10 * 24 + 8, 400});  // 9 characters and a mark
+  struct Case {
+    const char *text, *lines;
+  };
+  constexpr Case kCases[] = {
+      {"あいうえおかきくけこ", "あいうえおかきくけ|こ"},
+      {"値段は、およそ約1/20000円だ", "値段は、およそ約|1/20000円だ"},
+      {"それで「そうか……」", "それで「そうか……」"},
+      {"あいうえおかき「……」", "あいうえおかき|「……」"},
+      {"あいうえおかきく――あ", "あいうえおかきく――|あ"},
+      {"あいうえおかきく１２：３０", "あいうえおかきく|１２：３０"},
+      {"We don't ever break words, do we", "We don't ever break |words, do we"},
+      {"あいうえおかきく。　けこさし", "あいうえおかきく。　|けこさし"},
+      {"ある日abcdefghijklmnopqrstuvwxyz", "ある日abcdefghijklmn|opqrstuvwxyz"},  // no line has room for it
+      {"うわあーーーーーーーーーーーー", "うわあーーーーーーー|ーーーーー"},
+  };
+  for (const Case& each : kCases) {
+    window.NewPage(true);
+    const std::string text = sjis(each.text);
+    std::string lines;
+    for (std::string_view left = text; !left.empty();) {
+      const std::string_view before = left;
+      const int result = window.PutCharacter(left);
+      if (result == -1) lines += '|';
+      lines += toUtf8(before.substr(0, before.size() - left.size()));
+    }
+    EXPECT_EQ(lines, each.lines);
   }
 }
 
@@ -635,13 +667,21 @@ TEST_F(WindowTest, EverythingMayDieAtAnyTime) {
   }
 }
 
-TEST_F(WindowTest, LongChoicesEndWithTheirCell) {
+TEST_F(WindowTest, LongChoicesHaveSmallerLettersAndEndWithTheirCell) {
   ChoiceMenu menu(host);
   menu.Init(place(), 0, 100, {100, 40}, 0, &font);
   menu.SetBackground(1, 0x102030, 255);
   menu.highlightMode = 0;
-  ASSERT_EQ(menu.AddItem({.text = sjis("あああああああああああああ")}), 0);
-  const DibSurface& picture = *menu.GetPicture(0);
+  ASSERT_EQ(menu.AddItem({.text = sjis("ああああああ、")}), 0);
+  ASSERT_EQ(menu.AddItem({.text = sjis("ああああああああああああああああああああ")}), 0);
+  EXPECT_EQ(font.height(), 24);
+  int32_t last = 0;
+  for (int32_t x = 0; x < 100; ++x)
+    for (int32_t y = 0; y < 40; ++y)
+      if (menu.GetPicture(0)->GetPixel(x, y) != 0xFF102030u) last = x;
+  EXPECT_GT(last, 70);  // the comma
+  EXPECT_LT(last, 95);
+  const DibSurface& picture = *menu.GetPicture(1);
   for (int32_t y = 0; y < 40; ++y) {
     ASSERT_EQ(picture.GetPixel(95, y), 0xFF102030u);   // behind the text of the first cell
     ASSERT_EQ(picture.GetPixel(105, y), 0xFF102030u);  // before that of the second

@@ -80,7 +80,7 @@ MessageToken messageTokenAt(std::string_view message, size_t at, int32_t number)
 }
 
 std::string messageLineFrom(std::string_view message, size_t at) {
-  constexpr size_t kEnough = 10;
+  constexpr size_t kEnough = 80;  // a word may be as long as a line
   std::string line;
   for (size_t count = 0; count < kEnough;) {
     const MessageToken token = messageTokenAt(message, at);

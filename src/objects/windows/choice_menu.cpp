@@ -66,8 +66,10 @@ int ChoiceMenu::AddItem(ChoiceItem item) {
   }
   drawList_->Insert(&rows_.back()->sprite, priority_, GetTag());
   const std::string text = writtenText(items().back().text);
-  if (textArea_.left + textOffset_.x + font_->MeasureString(text).size.width > cellSize().width - textArea_.right)
+  const int32_t height = font_->height();
+  if (textArea_.left + textOffset_.x + shrinkFont(text) > cellSize().width - textArea_.right)
     logWarning("A choice is longer than its cell: " + text);
+  font_->SetHeight(height);
   showCaps(true);
   measure();
   layOut({left_, centreY_ - height_ / 2});
@@ -130,9 +132,11 @@ void ChoiceMenu::drawText(int32_t index) {
                           : before      ? ChoiceLook::kChosenBefore
                                         : ChoiceLook::kNormal;
   const std::string text = writtenText(item.text);
-  // A text that is too long ends with its cell, not in the next one.
-  const int32_t room = size.width - textArea_.right;
-  const bool tooLong = room > 0 && textArea_.left + textOffset_.x + font_->MeasureString(text).size.width > room;
+  // A text that is too long gets smaller letters. Where these could not be read, it ends with its cell.
+  const int32_t height = font_->height(), room = size.width - textArea_.right;
+  const int32_t own = shrinkFont(text);
+  const bool tooLong = room > 0 && textArea_.left + textOffset_.x + own > room;
+  const int32_t lower = (height - font_->height()) / 2;
   DibSurface part;
   if (tooLong) part.Create(room, size.height, 32, kPlainSurface);
   const uint32_t color = font_->textColor, top = font_->gradientTop(), bottom = font_->gradientBottom();
@@ -143,14 +147,27 @@ void ChoiceMenu::drawText(int32_t index) {
     font_->textColor = ink.color;
     if (gradient) font_->SetGradient(true, ink.top, ink.bottom);
     const Point shift = shown.pressed && cell == 2 ? pressedOffset_ : Point();
-    const Point place{textArea_.left + textOffset_.x + shift.x, textArea_.top + textOffset_.y + shift.y};
+    const Point place{textArea_.left + textOffset_.x + shift.x, textArea_.top + textOffset_.y + shift.y + lower};
     const Rect area = Rect::at(cell * size.width, 0, room, size.height);
     if (tooLong) part.Blt(&picture, 0, 0, &area);
     font_->DrawString(tooLong ? &part : &picture, place.x + (tooLong ? 0 : area.left), place.y, text);
     if (tooLong) picture.Blt(&part, area.left, 0);
   }
+  font_->SetHeight(height);
   font_->textColor = color;
   if (gradient) font_->SetGradient(true, top, bottom);
+}
+
+// Until a text leaves as much room on both sides. Its width then.
+int32_t ChoiceMenu::shrinkFont(const std::string& text) {
+  constexpr int32_t kSmallest = 12;
+  const int32_t room = cellSize().width - textArea_.left - textArea_.right - 2 * textOffset_.x;
+  int32_t width = font_->MeasureString(text).size.width;
+  while (width > room && room > 0 && font_->height() > kSmallest) {
+    font_->SetHeight(std::max(std::min(font_->height() - 1, font_->height() * room / width), kSmallest));
+    width = font_->MeasureString(text).size.width;
+  }
+  return width;
 }
 
 int ChoiceMenu::SetItemState(int32_t index, uint8_t state) {

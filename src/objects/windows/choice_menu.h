@@ -113,6 +113,7 @@ class ChoiceMenu : public ChoiceList {
   void redraw();  // everything
   bool drawRow(int32_t index);
   void drawText(int32_t index);
+  int32_t shrinkFont(const std::string& text);
   void measure();  // the menu, when it has got other choices or pictures
   void layOut(Point corner);
   int32_t step() const;  // from choice to choice

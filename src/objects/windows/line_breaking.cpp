@@ -19,9 +19,28 @@ std::vector<uint16_t> codesOf(std::string_view utf8) {
   return codes;
 }
 
+bool has(const std::vector<uint16_t>& codes, uint16_t code) {
+  return std::binary_search(codes.begin(), codes.end(), code);
+}
+
+constexpr bool isBetween(uint16_t code, uint16_t first, uint16_t last) { return code >= first && code <= last; }
+constexpr bool isLatin(uint16_t code) { return isBetween(code, '!', '~'); }
+// Latin, Greek and Cyrillic ones in cells of full width, and digits.
+constexpr bool isWideLetter(uint16_t code) {
+  return isBetween(code, 0x824F, 0x829A) || isBetween(code, 0x839F, 0x83D6) || isBetween(code, 0x8440, 0x8491);
+}
+
+// As 1/200, don't, １２：３０ or Ａ4: only blanks end a word, and characters of other scripts.
+bool inOneWord(uint16_t before, uint16_t after) {
+  static const std::vector<uint16_t> joints = codesOf("／．，：’－");
+  const auto belongs = [](uint16_t code) { return isLatin(code) || isWideLetter(code); };
+  if (belongs(before) && belongs(after)) return true;
+  return (isWideLetter(before) && has(joints, after)) || (has(joints, before) && isWideLetter(after));
+}
+
 }  // namespace
 
-bool mayBreakBetween(uint16_t before, uint16_t after) {
+Tie tieBetween(uint16_t before, uint16_t after) {
   static const std::vector<uint16_t> noEnd = codesOf(
       "‘“（〔［｛〈《「『【￥＄￡"
       "\\$([{｢");
@@ -30,8 +49,11 @@ bool mayBreakBetween(uint16_t before, uint16_t after) {
       "・？！ーぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶ"
       "%),:;]}｡｣ﾞﾟ"
       "!.?､･ｧｨｩｪｫｬｭｮｯｰ");
-  return !std::binary_search(noEnd.begin(), noEnd.end(), before) &&
-         !std::binary_search(noStart.begin(), noStart.end(), after);
+  static const std::vector<uint16_t> pairs = codesOf("…‥―");  // one sign, written twice
+  if (isBlank(before)) return Tie::kNone;
+  if (inOneWord(before, after)) return Tie::kWord;
+  const bool tied = has(noEnd, before) || has(noStart, after) || (before == after && has(pairs, before));
+  return tied ? Tie::kMarks : Tie::kNone;
 }
 
 }  // namespace vn

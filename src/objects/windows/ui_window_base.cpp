@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "framework/key_bindings.h"
 #include "framework/mouse_input.h"
@@ -11,9 +12,6 @@
 namespace vn {
 
 namespace {
-
-// More characters than these do not move to the next line together: a scream in long vowels may break anywhere.
-constexpr int32_t kLongestRun = 8;
 
 constexpr int32_t kDownwards = 2700;  // tenths of a degree
 
@@ -75,9 +73,11 @@ bool UiWindowBase::Refresh() {
   for (int32_t* distance : {&layout.lineGap, &layout.characterGap, &layout.rubyGap, &layout.minimumLineHeight}) {
     *distance = sane(*distance);
   }
-  if (!font_) return false;
-  wrapLimit_ = clampTo32(lineEnd() - int64_t{layout.wrapReserve} * letterHeight());
-  return true;
+  return font_.get() != nullptr;
+}
+
+int32_t UiWindowBase::wrapLimit() const {
+  return clampTo32(lineEnd() - int64_t{layout.wrapReserve} * letterHeight());
 }
 
 bool UiWindowBase::SetRuby(std::string_view text) {
@@ -87,28 +87,18 @@ bool UiWindowBase::SetRuby(std::string_view text) {
 }
 
 bool UiWindowBase::breaksBefore(std::string_view text) const {
-  if (!layout.wrap || !font_) return false;
-  const int32_t place = along(pen_), end = lineEnd(), cell = font_->height();
   const int32_t lineStart = (vertical_ ? margins_.top : margins_.left) + indent_;
-  if (place <= lineStart) return false;
-  const auto widthOf = [&](const WrittenGlyph& glyph) {
-    return layout.centreWide && glyph.code > 0xFF ? cell : font_->MeasureString(glyph.text).size.width;
-  };
-
-  WrittenGlyph glyph = writtenGlyphAt(text);
-  const bool tied = !mayBreakBetween(lastCharacter_, glyph.code);
-  if (place > wrapLimit_) return !tied || place + widthOf(glyph) > end;
-  if (tied || place + kLongestRun * (2 * cell + layout.characterGap) < end) return false;
-
-  int64_t width = widthOf(glyph);
-  for (int32_t count = 1; count < kLongestRun; ++count) {
+  if (!layout.wrap || !font_ || along(pen_) <= lineStart || isBlank(writtenGlyphAt(text).code)) return false;
+  uint16_t before = lastCharacter_;
+  int32_t gap = 0;
+  return lineEndsBefore(along(pen_), lineStart, wrapLimit(), lineEnd(), [&] {
+    const WrittenGlyph glyph = writtenGlyphAt(text);
     text.remove_prefix(glyph.length);
-    const WrittenGlyph next = writtenGlyphAt(text);
-    if (next.length == 0 || mayBreakBetween(glyph.code, next.code)) break;
-    glyph = next;
-    width += layout.characterGap + widthOf(glyph);
-  }
-  return place + width > end && width <= end - lineStart;
+    const bool cell = layout.centreWide && glyph.code > 0xFF;
+    const int32_t width = cell ? font_->height() : font_->MeasureString(glyph.text).size.width;
+    return NextCharacter{std::exchange(gap, layout.characterGap) + width,
+                         tieBetween(std::exchange(before, glyph.code), glyph.code), glyph.length == 0};
+  });
 }
 
 // --- Items.

@@ -114,12 +114,13 @@ class UiWindowBase : public SelectableParts<DrawnObject> {
   // Along the line: x, or y in columns.
   int32_t along(Point point) const { return vertical_ ? point.y : point.x; }
   int32_t lineEnd() const { return vertical_ ? size_.height - margins_.bottom : size_.width - margins_.right; }
+  int32_t wrapLimit() const;  // behind it stands only what is tied to the character before
 
   Weak<GlyphFont> font_, rubyFont_;
   Size size_;
   Border margins_{8, 8, 8, 8}, insets_{2, 2, 2, 2};
   Point pen_;
-  int32_t lineHeight_ = 0, linePitch_ = 0, wrapLimit_ = 0, indent_ = 0;
+  int32_t lineHeight_ = 0, linePitch_ = 0, indent_ = 0;
   std::string ruby_;
   uint16_t lastCharacter_ = 0;
   bool vertical_ = false, pageFull_ = false, itemsEnabled_ = false;

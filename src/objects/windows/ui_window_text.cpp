@@ -87,7 +87,7 @@ int UiWindow::PutPicture(std::string_view name, int32_t keyX, int32_t keyY) {
   } else if (keyX != -1) {
     picture.SetRawColorKey(static_cast<uint32_t>(keyX));
   }
-  const bool breaks = layout.wrap && along(pen_) > wrapLimit_;
+  const bool breaks = layout.wrap && along(pen_) > wrapLimit();
   if (breaks && NewLine() != 0) return 1;
   startItemRect();
   lastCharacter_ = 0;
@@ -102,7 +102,7 @@ int UiWindow::PutPicture(std::string_view name, int32_t keyX, int32_t keyY) {
 int UiWindow::DrawUprightRun(std::string_view text) {
   if (!vertical_) return 2;
   if (!font_ || text.empty()) return 3;
-  const bool breaks = layout.wrap && pen_.y > wrapLimit_;
+  const bool breaks = layout.wrap && pen_.y > wrapLimit();
   if (breaks && NewLine() != 0) return 1;
   const Writing writing(*this);
   const std::string face = font_->faceName();
