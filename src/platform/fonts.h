@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -60,6 +61,8 @@ class Fonts {
   // "ＭＳ ゴシック" and "ＭＳ Ｐゴシック" are always listed; the fixed-pitch one advances exactly the em height for a
   // double-byte character and half of it for a single-byte one.
   virtual std::vector<FontFamily> families() = 0;
+  // The one of that name, also of one that is not listed: families have names in several languages.
+  virtual std::optional<FontFamily> family(const std::string& name) = 0;
   // An unknown face gives the substitute for Japanese text; null only when no font at all is installed.
   virtual std::unique_ptr<FontFace> open(const FontRequest& request) = 0;
   virtual JapaneseFontFiles japaneseFontFiles() = 0;  // for dialogs

@@ -32,6 +32,12 @@ TEST_F(FontsTest, ListsTheFacesThatGamesAskFor) {
   EXPECT_EQ(families[1].name, proportional);
   EXPECT_TRUE(families[1].japanese && !families[1].fixedPitch);
   EXPECT_FALSE(fonts->japaneseFontFiles().proportional.empty());
+  // Each also by the name that it has in another language, and in any case.
+  for (const char* name : {"ＭＳ ゴシック", "MS PGothic", "IPAGothic", "ipagothic", "IPAゴシック"}) {
+    const auto family = fonts->family(sjis(name));
+    EXPECT_TRUE(family && family->japanese) << name;
+  }
+  EXPECT_FALSE(fonts->family("no such face"));
 }
 
 TEST_F(FontsTest, FixedPitchAdvancesByCells) {

@@ -69,20 +69,18 @@ class InstalledFonts : public Fonts {
     return list;
   }
 
+  std::optional<FontFamily> family(const std::string& name) override {
+    const auto [family, cells] = find(name);
+    if (!family) return std::nullopt;
+    const bool substitute = family == fixed_ || family == proportional_;
+    return FontFamily{name, substitute || family->fonts.front().japanese, cells};
+  }
+
   std::unique_ptr<FontFace> open(const FontRequest& request) override {
     if (!fixed_) return nullptr;
     const bool vertical = request.face.starts_with('@');
-    const std::string key = keyOf(request.face.substr(vertical ? 1 : 0));
-    const Family* family = fixed_;
-    bool cells = true;
-    if (key == keyOf(kProportionalName) || key == "ms pgothic") {
-      family = proportional_;
-      cells = false;
-    } else if (const auto found = families_.find(key);
-               found != families_.end() && key != keyOf(kFixedName) && key != "ms gothic") {
-      family = &found->second;
-      cells = family->fonts.front().japanese && family->fonts.front().fixedPitch;
-    }
+    auto [family, cells] = find(request.face.substr(vertical ? 1 : 0));
+    if (!family) std::tie(family, cells) = std::pair(fixed_, true);
 
     const InstalledFont& font = family->font(request.italic);
     FaceOptions options{request.height, request.angle};
@@ -161,6 +159,17 @@ class InstalledFonts : public Fonts {
       family.listed |= !hasJapaneseName || text(FC_FAMILYLANG, i) == "ja";
       family.fonts.push_back(font);
     }
+  }
+
+  // And whether its characters stand in cells.
+  std::pair<const Family*, bool> find(const std::string& name) const {
+    const std::string key = keyOf(name);
+    if (key == keyOf(kFixedName) || key == "ms gothic") return {fixed_, true};
+    if (key == keyOf(kProportionalName) || key == "ms pgothic") return {proportional_, false};
+    const auto found = families_.find(key);
+    if (found == families_.end()) return {nullptr, false};
+    const InstalledFont& font = found->second.fonts.front();
+    return {&found->second, font.japanese && font.fixedPitch};
   }
 
   const Family* substitute(std::span<const char* const> names, bool fixedPitch) const {
