@@ -12,6 +12,7 @@
 #include "platform/offline/offline.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/nvs_text_window.h"
 
 namespace vn {
 

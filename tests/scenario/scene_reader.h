@@ -15,6 +15,7 @@
 #include "gamekit/window_pictures.h"
 #include "scenario/game_fixture.h"
 #include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/nvs_text_window.h"
 
 namespace vn {
 

@@ -3,6 +3,8 @@
 #include <numbers>
 
 #include "gamekit/ogg.h"
+#include "objects/compositor/draw_stage.h"
+#include "objects/compositor/stage_canvas.h"
 #include "objects/widgets/cell_animation.h"
 #include "objects/windows/choice_menu.h"
 #include "scenario/scene_reader.h"
@@ -122,6 +124,76 @@ TEST(SceneRun, AutoPlayGivesTimeToRead) {
   EXPECT_EQ(game.told(), "あいうえおかきくけこ 16\nさしすせそ 1248\nたちつてと 2080\n");
 }
 
+// --- Pages with more lines than the window has room for are read in turns, and are one page all the same.
+
+class LongPages : public SceneReader {
+ public:
+  LongPages() {
+    for (bool& enabled : window.enabled) enabled = true;
+    settings.config.unreadAtOnce = 1;
+    settings.config.historyPages = 9;
+    settings.config.autoPlaySpeed = 100;
+    settings.config.autoPlayWait = 200;
+    scene("A", "一行目\n二行目\n三行目\n四行目\n五行目\n六行目\n七行目\n八行目\n九行目\n\n次のページ");
+  }
+  // What begins the window's text each time, with the time.
+  std::string turns() {
+    std::string seen;
+    size_t before = 1;
+    every([&] {
+      if (!game->scene || !game->scene->windows.created()) return;
+      const NvsTextWindow& message = game->scene->windows.message();
+      const size_t from = message.pageText().size() < 20 ? 99 : message.shownFrom();
+      if (message.pageText().empty() || from == std::exchange(before, from)) return;
+      seen += std::to_string(from) + " " + std::to_string(time()) + (game->scene->files.flags.TestFlag(0) ? "+ " : " ");
+    });
+    read("A");
+    every({});
+    return seen;
+  }
+};
+
+TEST(SceneRun, LongPagesAreReadInTurns) {
+  LongPages game;  // 6 bytes a line, 4 lines a turn
+  int32_t entries = 0;
+  for (int i = 1; i <= 4; ++i) game.at(496 * i, [&] { game.click(); });
+  game.at(1200, [&] { entries = game.game->scene->backlog.size(); });
+  EXPECT_EQ(game.turns(), "0 0 24 512 48 1008 99 1504+ ");
+  EXPECT_EQ(entries, 1);
+  EXPECT_EQ(game.pages(), "一行目二行目三行目四行目五行目六行目七行目八行目九行目\n次のページ\n");
+
+  game.hold(SceneReader::kControl);
+  EXPECT_EQ(game.turns(), "0 0+ 24 16+ 48 32+ 99 48+ ");
+  game.let(SceneReader::kControl);
+
+  game.tap(SceneReader::kAutoPlayKey);  // a tenth of a second a character, and 200 ms
+  EXPECT_EQ(game.turns(), "0 0+ 24 1440+ 48 2864+ 99 3392+ ");
+
+  // The player stops skipping in the middle.
+  game.at(96, [&] { game.tap(SceneReader::kSkipKey); }).at(112, [&] { game.click(); });
+  game.at(496, [&] { game.click(); }).at(1008, [&] { game.click(); });
+  game.at(1504, [&] { game.framesLeft = 0; });
+  EXPECT_EQ(game.turns(), "0 0+ 24 112+ 48 512+ 99 1024+ ");
+}
+
+TEST(SceneRun, LongPagesComeBackWhereTheyWereSaved) {
+  LongPages game;
+  game.at(496, [&] { game.click(); });
+  game.at(800, [&] { EXPECT_EQ(game.game->saves.SaveSlotFile(0, 1), 0), game.framesLeft = 0; });
+  game.read("A");
+  game.framesLeft = 10000;
+  game.settings.config.fontBold = 1;
+  game.add("MAIN", game.variables + "NvsStartFrame(0, 0, 0)\nLoadSlot(0, 1)\nNvsRunScript(-1, 0)");
+  size_t from = 0, rest = 0;
+  game.at(1600, [&] { from = game.game->scene->windows.message().shownFrom(), game.click(); });
+  game.at(1800, [&] { rest = game.game->scene->windows.message().shownFrom(), game.click(); });
+  game.at(2000, [&] { game.click(); });
+  game.play();
+  EXPECT_EQ(from, 24u);
+  EXPECT_EQ(rest, 48u);
+  EXPECT_TRUE(game.pages().ends_with("次のページ\n")) << game.pages();
+}
+
 // --- Voices.
 
 class Voices : public SceneReader {
@@ -150,6 +222,46 @@ TEST(SceneRun, AVoiceBelongsToItsPage) {
   game.at(496, [&] { game.click(); }).at(560, [&] { after = game.speaks(), game.click(); });
   game.read("A");
   EXPECT_TRUE(after);
+}
+
+TEST(SceneRun, AVoiceGoesOnWithItsPage) {
+  Voices game;
+  game.settings.config.unreadAtOnce = 1;
+  game.scene("A", "【山田|YMD_1】\n一\n二\n三\n四\n五\n\n。");
+  bool speaks = false;
+  game.at(304, [&] { game.click(); }).at(400, [&] { speaks = game.speaks(); }).at(496, [&] { game.click(); });
+  game.at(592, [&] { EXPECT_FALSE(game.speaks()), game.click(); });
+  game.read("A");
+  EXPECT_TRUE(speaks);
+}
+
+TEST(SceneRun, WhoSkipsSeesAndHearsTheSame) {
+  const char* const scenes[] = {
+      "[PlayBgm 3, 0, 1][WaitBgmAndStop 1]",                     // it never ends
+      "[PlayBgm 3, 0, 0][WaitBgmAndStop 1]",                     // it ends
+      "[FadeThroughColor \"GONE.YMG\", 400, 0x204060]",          // there is none
+      "[SetBgColor 0x808080, 0][CrossToImage \"GONE.YMG\", 9]",  // nor here
+  };
+  for (const char* const scene : scenes) {
+    std::string seen[2];
+    for (const bool skips : {false, true}) {
+      Voices game;
+      game.make("BGM/BGM03.OGG", game.textOf("VOICE/YMD_1.OGG"));
+      game.scene("A", std::string(scene) + "\nあ");
+      if (skips) game.hold(SceneReader::kControl);
+      game.every([&] {
+        if (!game.game->scene || !game.game->scene->state.run.waiting) return;
+        StageCanvas* screen = game.game->scene->page(0);
+        screen->GetStage()->Compose();
+        seen[skips] = std::to_string(screen->GetSurface()->GetPixel(640, 100) & 0xFFFFFF) +
+                      (game.game->channels.IsBgmPlaying() ? " music" : "");
+        game.click();
+      });
+      EXPECT_EQ(game.read("A"), 0) << scene;
+    }
+    EXPECT_EQ(seen[0], seen[1]) << scene;
+    EXPECT_FALSE(seen[0].empty()) << scene;
+  }
 }
 
 TEST(SceneRun, GamesLearnWhyTheyStaySilent) {

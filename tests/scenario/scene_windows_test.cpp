@@ -109,6 +109,20 @@ TEST_F(SceneWindowsTest, FontsOfATextEndWithIt) {
   game.read("A");
 }
 
+TEST_F(SceneWindowsTest, FontsHaveNamesInSeveralLanguages) {
+  game.at(200, [&] {
+    const GlyphFont& font = scene().fonts.message.text;
+    for (const char* name : {"IPAGothic", "MS PGothic", "ＭＳ Ｐゴシック"}) {
+      scene().fonts.SetFont({.faces = "No Such Face, " + sjis(name)}, false);
+      EXPECT_EQ(toUtf8(font.faceName()), name);
+    }
+    scene().fonts.SetFont({.faces = "DejaVu Sans"}, false);  // has no Japanese
+    EXPECT_EQ(toUtf8(font.faceName()), "ＭＳ Ｐゴシック");
+    game.framesLeft = 0;
+  });
+  game.read("A");
+}
+
 TEST_F(SceneWindowsTest, ChoicesAreAsOpaqueAsTheirPicture) {
   game.settings.config.windowTint = 0;
   game.scene("A", "? あ\n? い");

@@ -1,14 +1,17 @@
 #include "scenario/nvs/nvs_text_window.h"
 
+#include <map>
 #include <random>
 
+#include "display/pictures.h"
 #include "objects/compositor/draw_stage.h"
+#include "objects/text/text_scan.h"
 #include "scenario/game_fixture.h"
 
 namespace vn {
 namespace {
 
-// Commands of these tests: a letter and a text.
+// Commands of these tests: a letter and a text, or numbers in it.
 std::string command(char letter, const std::string& text = {}) {
   ByteWriter record;
   record.text({"\0[", 2});
@@ -16,6 +19,11 @@ std::string command(char letter, const std::string& text = {}) {
   record.u8(static_cast<uint8_t>(letter));
   record.text(text);
   return std::string(asText(record.data()));
+}
+std::string command(char letter, std::initializer_list<int32_t> numbers) {
+  ByteWriter text;
+  for (const int32_t number : numbers) text.i32(number);
+  return command(letter, std::string(asText(text.data())));
 }
 std::string ruby(const std::string& text, const std::string& above) {
   return command('m') + sjis(text) + command('r', sjis(above));
@@ -36,8 +44,8 @@ struct TextWindowTest : testing::Test, PageOwner {
   }
 
   void ResetFonts() override {
-    ++passes;
     font.SetHeight(26);
+    font.textColor = small.textColor = 0xFFFFFF;
   }
   int RunDeferred(std::string_view& text) override {
     ByteReader record(asBytes(text));
@@ -53,8 +61,11 @@ struct TextWindowTest : testing::Test, PageOwner {
       case 'r':
         rubyResult = window.PutRuby(rest.substr(1));
         return 0;
-      case 'b':
-        font.SetHeight(40);
+      case 's':
+        font.SetHeight(std::min(ByteReader(asBytes(rest.substr(1))).i32(), window.largestLetters()));
+        return 0;
+      case 'c':
+        font.textColor = small.textColor = ByteReader(asBytes(rest.substr(1))).u32();
         return 0;
       default:
         return 1;
@@ -63,7 +74,7 @@ struct TextWindowTest : testing::Test, PageOwner {
 
   void show(const std::string& text, uint32_t time = 0) {
     window.SetPageText(text, {}, {});
-    EXPECT_EQ(window.ShowPage(time, true), 0);
+    EXPECT_EQ(window.ShowPage(time), 0);
   }
   // The box around everything written below a row, or in a part of the window.
   Rect ink(const Rect& area) {
@@ -91,7 +102,7 @@ struct TextWindowTest : testing::Test, PageOwner {
   DrawStage stage;
   TaskList tasks;
   NvsTextWindow window{*this, tasks, game.images};
-  int passes = 0, rubyResult = -1;
+  int rubyResult = -1;
 };
 
 // Lines begin 30 pixels below each other, 17 below the upper border.
@@ -106,7 +117,7 @@ TEST_F(TextWindowTest, RevealsPixelByPixel) {
 
   window.softFront = 20;
   show(text, 50);
-  EXPECT_EQ(window.ShowPage(50, true), 2);  // one after the other
+  EXPECT_EQ(window.ShowPage(50), 2);  // one after the other
   EXPECT_EQ(window.characterCount(), 20);
   window.Tick(1000);
   EXPECT_TRUE(ink().empty());
@@ -141,7 +152,6 @@ TEST_F(TextWindowTest, LinesBreakAsIfThereWereNoCommands) {
   show(sjis("あ") + command('n') + command('n') + sjis("い"));
   EXPECT_TRUE(ink(lineArea(1)).empty());
   EXPECT_FALSE(ink(lineArea(2)).empty());
-  EXPECT_EQ(passes, 9);
 }
 
 TEST_F(TextWindowTest, IndentsWhatBeginsWithABracket) {
@@ -180,7 +190,7 @@ TEST_F(TextWindowTest, RubyStandsOverItsTextAndMakesRoom) {
 }
 
 TEST_F(TextWindowTest, LargerLettersMakeTheirLineHigher) {
-  show(sjis("ああ") + command('b') + sjis("大") + command('n') + sjis("い"));
+  show(sjis("ああ") + command('s', {40}) + sjis("大") + command('n') + sjis("い"));
   const Rect first = ink({0, 0, 72, 140});
   EXPECT_GT(first.top, 28);  // small letters stand on the line of the large one
   EXPECT_GT(ink({0, 60, 400, 140}).top, 60);
@@ -206,6 +216,9 @@ TEST_F(TextWindowTest, TheMarkStandsBehindTheTextUntilThePageGoes) {
   EXPECT_FALSE(seen({20 + 52 + 5, 17 + 20}));
 
   window.SelectPageCursor(0);
+  show(sjis("あいうえお") + command('n') + command('s', {12}) + sjis("い"));  // it covers no letter of the line above
+  window.ShowPageCursor(true);
+  EXPECT_TRUE(seen({20 + 12 + 5, 17 + 30 + 2}) && !seen({20 + 12 + 5, 17 + 26}));
   show(sjis("あいうえおかきくけこさ酢。"));  // no room
   window.ShowPageCursor(true);
   EXPECT_TRUE(seen({375, 105}));
@@ -234,6 +247,7 @@ TEST_F(TextWindowTest, MeasuresAndDrawsTextsBesideThePage) {
   EXPECT_EQ(window.Measure(command('n')), Size());
   window.joinsLines = true;
   EXPECT_EQ(window.Measure(sjis("あいう") + command('n') + sjis("　えお")), (Size{130, 26}));
+  EXPECT_EQ(window.Measure("Don't" + command('n') + "go" + command('n') + sjis("あ")), (Size{8 * 13 + 26, 26}));
   window.joinsLines = false;
   window.DrawPageAt(text, {30, 40});
   const Rect drawn = ink();
@@ -241,8 +255,110 @@ TEST_F(TextWindowTest, MeasuresAndDrawsTextsBesideThePage) {
   EXPECT_NEAR(drawn.top, 59, 3);
 }
 
+// --- Whatever meets on a page, all of it is seen.
+
+struct EveryWord : TextWindowTest {
+  // A character or a word, whose letters have a colour of their own.
+  struct Piece {
+    uint32_t color;
+    std::string letters;
+    int32_t size;  // 0: ruby
+  };
+  std::vector<Piece> pieces;
+  std::string text;
+  Dice dice{20};
+
+  std::string pick(std::initializer_list<const char*> from) {
+    return sjis(from.begin()[dice.number(0, static_cast<int32_t>(from.size()) - 1)]);
+  }
+  void write(const std::string& letters, int32_t size) {
+    const auto color = static_cast<uint32_t>(0x010101 * (pieces.size() % 100 + 100) + pieces.size());
+    pieces.push_back({color, letters, size});
+    if (size) text += command('c', {static_cast<int32_t>(color)}) + letters;
+  }
+  void compose() {
+    pieces.clear();
+    text.clear();
+    int32_t size = 26;
+    if (dice.chance(30)) write(sjis("「"), size);
+    for (int i = dice.number(1, 60); i > 0; --i) {
+      if (dice.chance(5)) {
+        size = dice.chance(30) ? 26 : dice.number(8, 130);
+        text += command('s', {size});
+        size = std::min(size, window.largestLetters());
+      }
+      if (dice.chance(8)) text += command('n');
+      if (dice.chance(8)) text += sjis("　");
+      const std::string word = pick({"私", "達", "は",   "心", "細",    "い",   "鬱",    "、",
+                                     "。", "」", "……",   "――", "1/200", "Ａ４", "don't", "supercalifragilistic",
+                                     "g",  "ょ", "！？", "@1", "（",    "憂鬱"});
+      const bool hasRuby = dice.chance(25);
+      if (hasRuby) text += command('m');
+      write(word, size);
+      if (!hasRuby) continue;
+      write(pick({"わたし", "たち", "こころ", "ぼそ", "・", "ゆううつ", "こころざしをもつ", "yj,"}), 0);
+      text += command('c', {static_cast<int32_t>(pieces.back().color)}) + command('r', pieces.back().letters);
+    }
+  }
+  // The pixels that letters paint by themselves.
+  int64_t pixelsOf(const Piece& piece) {
+    GlyphFont& its = piece.size ? font : small;
+    const std::string face = its.faceName().substr(its.faceName().starts_with('@'));
+    its.SetFont(piece.size ? piece.size : 13, its.bold(), false, window.vertical() ? "@" + face : face);
+    its.SetEscapement(window.vertical() ? 2700 : 0);
+    int64_t count = 0;
+    for (size_t at = 0; const size_t length = writtenGlyphAt(piece.letters, at).length; at += length) {
+      const TextUnit unit = textUnitAt(writtenGlyphAt(piece.letters, at).text, 0);
+      const SharedGlyph glyph = its.GetGlyph(unit.code, unit.kind == TextUnit::kIcon, false);
+      if (glyph) count += std::ranges::count(glyph->coverage, 255);
+    }
+    return count;
+  }
+};
+
+TEST_F(EveryWord, IsSeenOnce) {
+  DibSurface icons;
+  icons.Create(64, 64, 8, kPlainSurface);
+  for (int32_t y = 0; y < 64; ++y) std::fill_n(icons.GetRowPointer(y), 64, uint8_t{255});
+  game.make("game.txt", "");
+  ASSERT_EQ(icons.SaveImage(game.images, "ICONS.BMP", 0), 0);
+  ASSERT_EQ(font.LoadIconSet(game.images, "ICONS.BMP", 2, 24, 24, 3), 0);
+  for (int round = 0; round < 400; ++round) {
+    const bool vertical = dice.chance(25);
+    window.SetVertical(false, false);
+    const std::string face = pick({"ＭＳ ゴシック", "ＭＳ Ｐゴシック", "IPAGothic"});
+    font.SetFont(26, dice.chance(30), false, face);
+    small.SetFont(13, font.bold(), false, face);
+    for (GlyphFont* each : {&font, &small}) each->SetGlyphFormat(kHardGlyphs);
+    create(vertical ? Size{300, 400} : Size{870, 138});
+    window.SetMargins(vertical ? Border{0, 20, 17, 20} : Border{40, 17, 40, 0}, false);
+    window.layout.characterGap = font.bold() ? -1 : 0;
+    window.indentCharacters = dice.chance(50) ? sjis("「") : "";
+    window.SetVertical(vertical, true);
+    compose();
+
+    std::map<uint32_t, int32_t> painted;
+    window.SetPageText(text, {}, {});
+    ASSERT_EQ(window.ShowPage(0), 0);
+    int32_t characters = 0, pages = 0;
+    do {
+      ASSERT_LT(++pages, 70);
+      characters += window.characterCount();
+      for (const uint32_t pixel : pixels())
+        if (pixel >> 24) ++painted[pixel & 0xFFFFFF];
+    } while (window.ShowRest(0));
+    for (const Piece& piece : pieces) {
+      // Letters may touch each other.
+      const int64_t all = pixelsOf(piece), seen = painted[piece.color];
+      EXPECT_TRUE(seen <= all && seen >= all * 9 / 10)
+          << round << ": " << toUtf8(piece.letters) << ' ' << piece.size << ": " << seen << " of " << all << ", "
+          << toUtf8(face) << (vertical ? " in columns" : "");
+    }
+  }
+}
+
 TEST_F(TextWindowTest, DamagedPagesDoNoHarm) {
-  const std::string good = sjis("「あい@1う@@") + ruby("漢字", "かんじ") + command('n') + command('b') +
+  const std::string good = sjis("「あい@1う@@") + ruby("漢字", "かんじ") + command('n') + command('s', {40}) +
                            sjis("　えおあいうえおかきくけこ。」");
   window.indentCharacters = sjis("「");
   std::mt19937 dice(7);

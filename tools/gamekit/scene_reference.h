@@ -20,8 +20,8 @@ inline constexpr char kSceneReference[] = R"help(A scene is a text in UTF-8, and
   [if gold > 100]                   in lines of their own, and so are [else] and [end]
   [script gold -= 100]              statements of a script, also over several lines
 
-"\[", "\{", "\?" and so on are the signs themselves. A page has four lines. In
-lines of their own, [Jump] and [Return] end it, too.
+"\[", "\{", "\?" and so on are the signs themselves. The window has room for four lines, of which the first and another
+one may have ruby; a longer page goes on in it after a click. In lines of their own, [Jump] and [Return] end a page, too.
 
 Most scenes live on these:
 

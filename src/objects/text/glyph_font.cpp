@@ -132,6 +132,20 @@ TextExtent GlyphFont::MeasureString(std::string_view text, bool withEdge) {
   return extent;
 }
 
+Rect GlyphFont::InkOf(std::string_view text, Point* pen) {
+  Rect ink;
+  Point at;
+  for (size_t i = 0; const size_t length = textUnitAt(text, i).length; i += length) {
+    const TextUnit unit = textUnitAt(text, i);
+    const SharedGlyph glyph = GetGlyph(unit.code, unit.kind == TextUnit::kIcon, false);
+    if (!glyph) continue;
+    ink = ink.united(Rect::at(at.x + glyph->origin.x, at.y + glyph->origin.y, glyph->width, glyph->height));
+    at = moved(at, glyph->advance);
+  }
+  if (pen) *pen = at;
+  return ink;
+}
+
 GlyphInk GlyphFont::inkFor(const Glyph& glyph) const {
   const bool columns = escapement() == kDownwards;
   if (!gradientOn_ || (escapement() != 0 && !columns)) return {textColor};

@@ -39,6 +39,8 @@ class GlyphFont : public TextFont {
   int DrawStringWithAlpha(DibImage* image, int32_t x, int32_t y, std::string_view text, Rect* bounds = nullptr,
                           Point* pen = nullptr) override;
 
+  // What a line of text paints when it is drawn at (0, 0), but for its edges, and where the pen stands then.
+  Rect InkOf(std::string_view text, Point* pen = nullptr);
   // The glyph of a character code or of an icon's number; null when there is none.
   SharedGlyph GetGlyph(int32_t code, bool icon, bool outlined);
 

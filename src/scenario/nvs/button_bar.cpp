@@ -16,6 +16,7 @@
 #include "scenario/engine/music.h"
 #include "scenario/engine/window_commands.h"
 #include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/nvs_text_window.h"
 #include "scenario/screens/system_menu.h"
 #include "scenario/screens/text_history.h"
 

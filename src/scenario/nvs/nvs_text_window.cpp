@@ -6,7 +6,6 @@
 #include "display/kernels/blend_tables.h"
 #include "objects/text/text_scan.h"
 #include "objects/widgets/cell_animation.h"
-#include "platform/log.h"
 #include "scenario/nvs/scene_interpreter.h"
 
 namespace vn {
@@ -14,6 +13,18 @@ namespace vn {
 namespace {
 constexpr uint8_t kOpaque = 255, kCentred = 1;
 constexpr uint16_t kWideBlank = 0x8140;
+
+// A page that has no end.
+PageLayout::Across endless(PageLayout::Across room) {
+  room.end = room.windowEnd = INT32_MAX / 2;
+  return room;
+}
+
+// Where lines are joined that ended between two words.
+bool needsBlankBetween(uint16_t before, uint16_t after) {
+  return tieBetween(before, after) == Tie::kWord && before != '-';
+}
+
 }  // namespace
 
 // The text without its commands, so that lines break as if there were none.
@@ -43,7 +54,7 @@ struct NvsTextWindow::Text {
 // --- The page.
 
 void NvsTextWindow::SetPageText(std::string_view text, std::string_view speaker, std::string_view voice) {
-  page_ = text;
+  text_ = text;
   speaker_ = speaker;
   voice_ = voice;
   seenEmpty_ = false;
@@ -54,7 +65,8 @@ void NvsTextWindow::ClearPageText() {
   ShowPageCursor(false);
   SetPageText({}, {}, {});
   written_ = 0;
-  lines_.clear();
+  page_ = {};
+  seenFrom_ = seenTo_ = 0;
   NewPage(true);
   showName();
 }
@@ -64,29 +76,42 @@ void NvsTextWindow::EmptyPage() {
   seenEmpty_ = true;
 }
 
-int NvsTextWindow::ShowPage(uint32_t characterTime, bool newPage) {
+int NvsTextWindow::ShowPage(uint32_t characterTime, size_t from) {
   if (revealing()) return 2;
-  if (page_.empty() || !ready()) return 0;
+  if (text_.empty() || !ready()) return 0;
   ShowPageCursor(false);
-  if (newPage) {
-    NewPage(true);
-    showName();
-  }
-  const Text text(page_);
-  layOut(text, newPage);
-  if (depth() > (vertical_ ? GetWidth() : GetHeight()))
-    logWarning("A page has more lines than its window: " + std::string(cutToBytes(text.characters, 60)));
+  NewPage(true);
+  showName();
+  const Text text(text_);
+  page_ = read(text);
+  seenTo_ = 0;
+  do {
+    // Where a page goes on, it needs no lines without text.
+    seenFrom_ = seenTo_;
+    while (seenFrom_ > 0 && page_.lines()[seenFrom_].from == page_.lines()[seenFrom_].to) ++seenFrom_;
+    seenTo_ = page_.Place(seenFrom_, acrossLines());
+  } while (goesOn() && beginOf(seenTo_) <= from);
+
   const int32_t width = GetWidth(), height = GetHeight();
-  const bool aside = text_.Create(width, height, 32, kPlainSurface) == 0 &&
+  const bool aside = letters_.Create(width, height, 32, kPlainSurface) == 0 &&
                      behind_.CreateLike(&canvas(), kPlainSurface) == 0 &&
                      part_.Create(width, height, 32, kPlainSurface) == 0;
-  write(text, aside ? text_ : canvas());
+  write(text, page_, seenFrom_, seenTo_, aside ? letters_ : canvas());
   reveal_ = aside ? Reveal::kWaits : Reveal::kIdle;
   shown_ = 0;
   duration_ = characterTime * static_cast<uint32_t>(written_);
   if (characterTime == 0) FinishPage();  // it looks the same either way
   sprite().SetDirty(true);
   return 0;
+}
+
+bool NvsTextWindow::ShowRest(uint32_t characterTime) {
+  return !revealing() && goesOn() && ShowPage(characterTime, beginOf(seenTo_)) == 0;
+}
+
+size_t NvsTextWindow::beginOf(size_t line) const {
+  const size_t glyph = line < page_.lines().size() ? page_.lines()[line].from : page_.glyphs.size();
+  return glyph == 0 || glyph == page_.glyphs.size() ? 0 : page_.glyphs[glyph].at;
 }
 
 void NvsTextWindow::showName() {
@@ -98,68 +123,86 @@ void NvsTextWindow::showName() {
 
 void NvsTextWindow::RedrawPage() {
   FinishPage();
-  if (page_.empty()) NewPage(true);
-  ShowPage(0, true);
+  if (text_.empty()) NewPage(true);
+  ShowPage(0, shownFrom());
 }
 
-// --- Lines. The first pass over a text finds them, the second one writes them where they have room.
+// --- A text is read, set into lines, and written. Its commands change the fonts, so they run twice.
 
-void NvsTextWindow::layOut(const Text& text, bool newPage) {
-  DibSurface nowhere;  // fonts tell a character's way when they draw it
-  nowhere.Create(1, 1, 32, kPlainSurface);
-  const Point first = pen_;
-  lines_ = {{.start = first, .height = newPage ? 0 : lineHeight_}};
-  pass_ = Pass::kLayOut;
-  walk(text, nowhere);
-  placeLines(first, newPage);
-}
-
-void NvsTextWindow::write(const Text& text, DibSurface& target) {
-  pass_ = Pass::kWrite;
-  walk(text, target);
-  owner_.ResetFonts();
-}
-
-void NvsTextWindow::walk(const Text& text, DibSurface& target) {
-  target_ = &target;
+template <class Work>
+void NvsTextWindow::walk(const Text& text, Pass& pass, Work work) {
+  pass_ = &pass;
   owner_.ResetFonts();
   const Writing writing(*this);
-  Refresh();
-  ClearIndent();
-  lastCharacter_ = 0;
-  written_ = 0;
-  joined_ = false;
-  rubyMark_.reset();
-  beginLine(0);
-
   std::string_view left = text.characters;
-  const bool indented = beginsIndented(left);
   auto command = text.commands.begin();
-  for (bool stopped = !font_; !stopped;) {
+  for (bool stopped = false; font_ && !stopped;) {
     const size_t at = text.characters.size() - left.size();
     for (; !stopped && command != text.commands.end() && command->at == at; ++command) {
       std::string_view record = command->record;
-      commandRuns_ = true;
       stopped = owner_.RunDeferred(record) > 0;
-      commandRuns_ = false;
     }
     if (stopped || left.empty() || !font_) break;
-    // Blanks between sentences vanish where a line ends, and those that writers indent lines with are there already.
-    const bool atStart = indented && written_ > 0 && along(pen_) == along(lines_[line_].start);
-    if (characterAt(left, 0) == kWideBlank && (joined_ || atStart || breaksBefore(left))) {
-      left.remove_prefix(2);
-      continue;
-    }
-    joined_ = false;
-    stopped = PutCharacter(left, &target) > 0;
-    Line& line = lines_[line_];
-    line.height = std::max(line.height, font_->height());
-    line.end = along(pen_) - layout.characterGap;
-    if (++written_ == 1 && indented) SetIndentHere();
+    // Digits behind a command do not belong to the icon before it.
+    const size_t next = command == text.commands.end() ? left.size() : command->at - at;
+    const WrittenGlyph glyph = writtenGlyphAt(left.substr(0, next));
+    work(glyph, at);
+    left.remove_prefix(glyph.length);
   }
-  ClearIndent();
-  pass_ = Pass::kNone;
-  target_ = nullptr;
+  pass_ = nullptr;
+  owner_.ResetFonts();
+}
+
+PageLayout NvsTextWindow::read(const Text& text) {
+  PageLayout page;
+  Pass pass{page};
+  const bool indented = beginsIndented(text.characters);
+  walk(text, pass, [&](const WrittenGlyph& glyph, size_t at) {
+    // Blanks that writers indent lines with are there already.
+    const bool joined = std::exchange(pass.joined, false), begins = std::exchange(pass.lineBegins, false);
+    if (glyph.code == kWideBlank && (joined || (begins && indented))) {
+      pass.joined = joined;
+      pass.lineBegins = begins;
+      return;
+    }
+    const bool apart = joined && !page.glyphs.empty() && needsBlankBetween(page.glyphs.back().code, glyph.code);
+    page.glyphs.push_back(measured(glyph.text, glyph.code));
+    page.glyphs.back().at = at;
+    if (apart) page.glyphs.back().space = font_->MeasureString(" ").size.width;
+  });
+  page.SetLines(alongLines(indented));
+  return page;
+}
+
+void NvsTextWindow::write(const Text& text, PageLayout& page, size_t firstLine, size_t lastLine, DibSurface& target) {
+  Pass pass{page, &target, firstLine, lastLine};
+  const bool wraps = std::exchange(layout.wrap, false);
+  size_t line = 0;
+  written_ = 0;
+  walk(text, pass, [&](const WrittenGlyph& glyph, size_t at) {
+    if (pass.glyph == page.glyphs.size() || page.glyphs[pass.glyph].at != at) return;  // a blank that is left out
+    while (pass.glyph >= page.lines()[line].to) ++line;
+    const int32_t place = page.glyphs[pass.glyph++].place;
+    if (line < firstLine || line >= lastLine) return;
+    pen_ = penAt(page.lines()[line], place);
+    lineHeight_ = page.lines()[line].height;
+    std::string_view character = std::string_view(text.characters).substr(at, glyph.length);
+    PutCharacter(character, &target);
+    ++written_;
+  });
+  layout.wrap = wraps;
+}
+
+PageGlyph NvsTextWindow::measured(std::string_view text, uint16_t code) const {
+  const int32_t height = font_->height();
+  Point pen;
+  const Rect ink = font_->InkOf(text, &pen);
+  PageGlyph glyph{.code = code, .width = along(pen), .height = height};
+  if (layout.centreWide && code > 0xFF) glyph.width = height;
+  if (ink.empty()) return glyph;
+  glyph.above = vertical_ ? ink.right : -ink.top;
+  glyph.below = vertical_ ? -height - ink.left : ink.bottom - height;
+  return glyph;
 }
 
 bool NvsTextWindow::beginsIndented(std::string_view text) const {
@@ -170,104 +213,129 @@ bool NvsTextWindow::beginsIndented(std::string_view text) const {
 }
 
 int NvsTextWindow::NewLine() {
-  if (pass_ == Pass::kNone) return UiWindow::NewLine();
-  if (commandRuns_ && joinsLines) {
-    joined_ = true;
-    return 0;
+  if (!pass_) return UiWindow::NewLine();
+  if (pass_->target) return 0;
+  if (joinsLines) {
+    pass_->joined = true;
+  } else {
+    pass_->page.EndLine(font_ ? font_->height() : 0);
+    pass_->lineBegins = true;
   }
-  if (pass_ == Pass::kLayOut) {
-    const int32_t start = (vertical_ ? margins_.top : margins_.left) + indent_;
-    lines_.push_back({.start = vertical_ ? Point{0, start} : Point{start, 0}, .end = start});
-  }
-  if (line_ + 1 >= lines_.size()) return 1;
-  beginLine(line_ + 1);
   return 0;
 }
 
-void NvsTextWindow::beginLine(size_t index) {
-  line_ = index;
-  pen_ = lines_[index].start;
-  lineHeight_ = lines_[index].height;
-  previousPen_ = along(pen_);
-  if (rubyMark_) rubyMark_ = along(pen_);
+// --- Where the lines stand in the window.
+
+// How far shadows and outlines reach over the letters.
+Border NvsTextWindow::edges() const {
+  if (!font_) return {};
+  const TextExtent plain = font_->MeasureString(""), edged = font_->MeasureString("", true);
+  const Size more{edged.size.width - plain.size.width, edged.size.height - plain.size.height};
+  return {-edged.offset.x, -edged.offset.y, more.width + edged.offset.x, more.height + edged.offset.y};
 }
 
-// Ruby first takes the space that lies above its line anyway.
-void NvsTextWindow::placeLines(Point first, bool newPage) {
-  constexpr int32_t kClear = 2;  // between ruby and the line above
-  const int32_t direction = vertical_ ? -1 : 1;
-  int32_t at = vertical_ ? first.x : first.y, space = vertical_ ? margins_.right : margins_.top;
-  for (Line& line : lines_) {
-    if (font_) line.height = std::max(line.height, font_->height());
-    if (newPage || &line != &lines_.front())
-      at += direction *
-            std::max({layout.minimumLineHeight - line.height, (line.ruby ? rubyRoom() + kClear : 0) - space, 0});
-    (vertical_ ? line.start.x : line.start.y) = at;
-    at += direction * (line.height + lineSpace());
-    space = lineSpace();
-  }
+PageLayout::Along NvsTextWindow::alongLines(bool indented) const {
+  const Border edge = edges();
+  return {.begin = vertical_ ? margins_.top : margins_.left,
+          .end = lineEnd(),
+          .windowBegin = vertical_ ? edge.top : edge.left,
+          .windowEnd = vertical_ ? GetHeight() - edge.bottom : GetWidth() - edge.right,
+          .gap = layout.characterGap,
+          .reserve = layout.wrapReserve,
+          .indented = indented,
+          .centred = vertical_};
 }
 
-// How far the text reaches from the side where it begins.
-int32_t NvsTextWindow::depth() const {
-  const Line& last = lines_.back();
-  return (vertical_ ? GetWidth() - last.start.x : last.start.y) + last.height;
+PageLayout::Across NvsTextWindow::acrossLines() const {
+  const Border edge = edges();
+  return {.begin = vertical_ ? margins_.right : margins_.top,
+          .end = vertical_ ? GetWidth() - margins_.left : GetHeight() - margins_.bottom,
+          .windowEnd = vertical_ ? GetWidth() : GetHeight(),
+          .edge = vertical_ ? edge.left : edge.bottom,
+          .space = lineSpace(),
+          .leastHeight = layout.minimumLineHeight,
+          .ruby = rubyRoom()};
 }
+
+// Some reach below their line, by less than an eighth of their height.
+int32_t NvsTextWindow::largestLetters() const {
+  const PageLayout::Across room = acrossLines();
+  return std::max(std::min(room.end - room.begin, (room.windowEnd - room.begin) * 8 / 9), 1);
+}
+
+Point NvsTextWindow::penAt(const PageLine& line, int32_t along) const {
+  return vertical_ ? Point{GetWidth() + 1 - line.place, along} : Point{along, line.place};
+}
+
+// --- Texts beside the page.
 
 Size NvsTextWindow::Measure(std::string_view text) {
-  CarriageReturn(false);
-  layOut(Text(text), true);
-  owner_.ResetFonts();
-  if (written_ == 0) return {};
+  PageLayout page = read(Text(text));
+  if (page.glyphs.empty()) return {};
+  const PageLayout::Across room = endless(acrossLines());
+  page.Place(0, room);
   int32_t length = 0;
-  for (const Line& line : lines_) length = std::max(length, line.end);
+  for (const PageLine& line : page.lines()) length = std::max(length, line.end);
   length -= vertical_ ? margins_.top : margins_.left;
-  const int32_t across = depth() - (vertical_ ? margins_.right : margins_.top);
+  const int32_t across = page.lines().back().place + page.lines().back().height - room.begin;
   return vertical_ ? Size{across, length} : Size{length, across};
 }
 
+// What reaches over the letters is drawn as well.
 void NvsTextWindow::DrawPageAt(std::string_view text, Point offset) {
   if (!ready()) return;
-  CarriageReturn(false);
   const Text parts(text);
-  layOut(parts, true);
-  const bool made = vertical_ ? text_.Create(depth(), GetHeight(), 32, kPlainSurface) == 0
-                              : text_.Create(GetWidth(), depth(), 32, kPlainSurface) == 0;
-  if (!made) return;
-  write(parts, text_);
-  canvas().BlendBlt3(&text_, kOpaque, offset.x, offset.y);
+  PageLayout page = read(parts);
+  PageLayout::Across room = endless(acrossLines());
+  const Border edge = edges();
+  const int32_t over = std::max(page.lines().front().above, 0) + (vertical_ ? edge.right : edge.top);
+  room.begin += over;
+  page.Place(0, room);
+  const PageLine& last = page.lines().back();
+  const int32_t depth = last.place + last.height + last.below + room.edge;
+  const Size size = vertical_ ? Size{depth, GetHeight()} : Size{GetWidth(), depth};
+  if (letters_.Create(size.width, size.height, 32, kPlainSurface) != 0) return;
+  const Size own = std::exchange(size_, size);  // columns begin at its right side
+  write(parts, page, 0, page.lines().size(), letters_);
+  size_ = own;
+  canvas().BlendBlt3(&letters_, kOpaque, offset.x - (vertical_ ? depth - own.width - over : 0),
+                     offset.y - (vertical_ ? 0 : over));
   sprite().SetDirty(true);
 }
 
 // --- Ruby.
 
 bool NvsTextWindow::MarkRubyBase() {
-  if (pass_ == Pass::kNone) return false;
-  rubyMark_ = along(pen_);
+  if (!pass_) return false;
+  pass_->rubyMark = pass_->target ? pass_->glyph : pass_->page.glyphs.size();
   return true;
 }
 
 int NvsTextWindow::PutRuby(std::string_view text) {
-  if (pass_ == Pass::kNone) return 1;
-  const int32_t from = std::exchange(rubyMark_, {}).value_or(previousPen_);
+  if (!pass_) return 1;
+  PageLayout& page = pass_->page;
+  const size_t to = pass_->target ? pass_->glyph : page.glyphs.size();
+  const size_t from = std::exchange(pass_->rubyMark, {}).value_or(to > 0 ? to - 1 : 0);
   if (!rubyFont_ || !font_ || text.empty()) return 2;
-  const int32_t span = along(pen_) - layout.characterGap - from;
-  if (span <= 0) return 3;
-  lines_[line_].ruby = true;
-  if (pass_ == Pass::kLayOut) return 0;
-
-  // Spread over the text; what is longer than that sticks out on both sides.
-  int32_t count = 0;
-  for (size_t at = 0; const size_t length = writtenGlyphAt(text, at).length; at += length) ++count;
-  const int32_t free = span - rubyFont_->MeasureString(text).size.width, gap = std::max(free, 0) / (count + 1);
-  const int32_t room = lineHeight_ - font_->height();
-  Point place = vertical_ ? Point{pen_.x - (room >> 1) + rubyRoom(), 0} : Point{0, pen_.y + room - rubyRoom()};
-  (vertical_ ? place.y : place.x) = from + (free - gap * (count - 1)) / 2;
-  while (!text.empty()) {
-    const WrittenGlyph glyph = writtenGlyphAt(text);
-    rubyFont_->DrawString(target_, place.x, place.y, glyph.text, nullptr, &place);
-    (vertical_ ? place.y : place.x) += gap;
-    text.remove_prefix(glyph.length);
+  if (from >= to) return 3;
+  if (!pass_->target) {
+    PageRuby& ruby = page.rubies.emplace_back(PageRuby{.from = from, .to = to});
+    for (WrittenGlyph glyph; (glyph = writtenGlyphAt(text)).length != 0; text.remove_prefix(glyph.length))
+      ruby.letters.push_back(rubyFont_->MeasureString(glyph.text).size.width);
+    return 0;
+  }
+  for (const PageRuby::Part& part : page.rubies[pass_->ruby++].parts) {
+    const PageLine& line = page.lines()[part.line];
+    const int32_t room = line.height - page.HeightBelow(part);
+    Point place = penAt(line, part.place);
+    (vertical_ ? place.x : place.y) += vertical_ ? rubyRoom() - (room >> 1) : room - rubyRoom();
+    for (size_t i = 0; i < part.letters; ++i) {
+      const WrittenGlyph glyph = writtenGlyphAt(text);
+      if (part.line >= pass_->firstLine && part.line < pass_->lastLine)
+        rubyFont_->DrawString(pass_->target, place.x, place.y, glyph.text, nullptr, &place);
+      (vertical_ ? place.y : place.x) += part.gap;
+      text.remove_prefix(glyph.length);
+    }
   }
   return 0;
 }
@@ -277,20 +345,28 @@ int NvsTextWindow::PutRuby(std::string_view text) {
 // What belongs to a line: with its ruby, and all that lies beside the text.
 Rect NvsTextWindow::bandOf(size_t line) const {
   const auto nearSide = [&](size_t index) {
-    const int32_t above = std::max(lines_[index].ruby ? rubyRoom() : 0, lineSpace() / 2);
-    return vertical_ ? lines_[index].start.x + above : lines_[index].start.y - above;
+    const PageLine& each = page_.lines()[index];
+    const Point side = penAt(each, 0);
+    const int32_t above = std::max(each.ruby ? rubyRoom() : 0, lineSpace() / 2);
+    return vertical_ ? side.x + above : side.y - above;
   };
   Rect band{0, 0, GetWidth(), GetHeight()};
-  if (line > 0) (vertical_ ? band.right : band.top) = nearSide(line);
-  if (line + 1 < lines_.size()) (vertical_ ? band.left : band.bottom) = nearSide(line + 1);
+  if (line > seenFrom_) (vertical_ ? band.right : band.top) = nearSide(line);
+  if (line + 1 < seenTo_) (vertical_ ? band.left : band.bottom) = nearSide(line + 1);
   return band;
+}
+
+int32_t NvsTextWindow::length() const {
+  int32_t length = 0;
+  for (size_t i = seenFrom_; i < seenTo_; ++i) length += lengthOf(i);
+  return length;
 }
 
 // Everything before the front is there, and the text fades in over the soft part behind it.
 void NvsTextWindow::reveal(int32_t front) {
   int32_t before = 0;  // of the lines that were passed
-  for (size_t i = 0; i < lines_.size(); ++i) {
-    const int32_t start = along(lines_[i].start), length = std::max(lines_[i].end - start, 0);
+  for (size_t i = seenFrom_; i < seenTo_; ++i) {
+    const int32_t start = page_.lines()[i].begin, length = lengthOf(i);
     const int32_t from = std::max(shown_ - before, 0), to = std::min(front + softFront - before, length);
     const int32_t opaque = front - before;
     before += length;
@@ -303,7 +379,7 @@ void NvsTextWindow::reveal(int32_t front) {
     if (to < length) last = start + to;
     area = area.intersected(canvas().GetFullRect());
     if (area.empty()) continue;
-    part_.Blt(&text_, area.left, area.top, &area);
+    part_.Blt(&letters_, area.left, area.top, &area);
     for (int32_t y = area.top; y < area.bottom; ++y) {
       auto* row = reinterpret_cast<uint32_t*>(part_.GetRowPointer(y));
       for (int32_t x = area.left; x < area.right; ++x) {
@@ -332,17 +408,13 @@ int NvsTextWindow::Tick(uint32_t now) {
     FinishPage();
     return 0;
   }
-  int64_t length = softFront;
-  for (const Line& line : lines_) length += std::max(line.end - along(line.start), 0);
-  reveal(static_cast<int32_t>(length * elapsed / duration_) - softFront);
+  reveal(static_cast<int32_t>((int64_t{length()} + softFront) * elapsed / duration_) - softFront);
   return 0;
 }
 
 bool NvsTextWindow::FinishPage() {
   if (!revealing()) return false;
-  int32_t length = 0;
-  for (const Line& line : lines_) length += std::max(line.end - along(line.start), 0);
-  reveal(length);
+  reveal(length());
   reveal_ = Reveal::kIdle;
   return true;
 }
@@ -366,6 +438,29 @@ void NvsTextWindow::SelectPageCursor(size_t index) {
   ShowPageCursor(shown);
 }
 
+// Behind the last line, on its ground or, when it is low, from its top on; else where there is room for it in any case.
+Point NvsTextWindow::placeOf(const PageCursor& cursor) const {
+  const auto isFree = [&](Point place) {
+    const Rect area = Rect::at(place.x, place.y, cursor.size.width, cursor.size.height);
+    for (size_t i = seenFrom_; i < seenTo_; ++i) {
+      const PageLine& line = page_.lines()[i];
+      const Point begin = penAt(line, line.begin);
+      const Rect text = vertical_ ? Rect{begin.x - line.height, begin.y, begin.x, line.end}
+                                  : Rect{begin.x, begin.y, line.end, begin.y + line.height};
+      if (!area.intersected(text).empty()) return false;
+    }
+    return Rect{0, 0, GetWidth(), GetHeight()}.contains(area);
+  };
+  if (seenFrom_ == seenTo_) return cursor.place;
+  const PageLine& line = page_.lines()[seenTo_ - 1];
+  const Point end = penAt(line, line.end);
+  const int32_t room = line.height - (vertical_ ? cursor.size.width : cursor.size.height);
+  const Point behind = vertical_ ? Point{end.x - line.height + room / 2, end.y} : Point{end.x, end.y + room};
+  const bool inLine = line.end + (vertical_ ? cursor.size.height : cursor.size.width) <= lineEnd();
+  if (inLine && isFree(behind)) return behind;
+  return inLine && isFree(end) ? end : cursor.place;
+}
+
 void NvsTextWindow::ShowPageCursor(bool on) {
   if (on == (blinking_.get() != nullptr) || cursor_ >= cursors_.size()) return;
   if (!on) {
@@ -374,14 +469,7 @@ void NvsTextWindow::ShowPageCursor(bool on) {
     return;
   }
   PageCursor& cursor = *cursors_[cursor_];
-  Point place = cursor.place;
-  if (!lines_.empty()) {
-    const Line& line = lines_.back();
-    const int32_t room = line.height - (vertical_ ? cursor.size.width : cursor.size.height);
-    const Point behind =
-        vertical_ ? Point{line.start.x - line.height + room / 2, line.end} : Point{line.end, line.start.y + room};
-    if (line.end + (vertical_ ? cursor.size.height : cursor.size.width) <= lineEnd()) place = behind;
-  }
+  const Point place = placeOf(cursor);
   cursor.strip.MoveTo(place.x, place.y, false);
   blinking_ = CellAnimation::Begin(tasks_, &cursor.strip, nullptr, {});
 }
@@ -390,7 +478,7 @@ void NvsTextWindow::ShowPageCursor(bool on) {
 
 // A framed window without text is a hole in the picture, unless a scene wants it so.
 void NvsTextWindow::Show(bool visible) {
-  if (visible && page_.empty() && !seenEmpty_) return;
+  if (visible && text_.empty() && !seenEmpty_) return;
   UiWindow::Show(visible);
   if (namePlate) namePlate->Show(visible && !speaker_.empty());
 }
@@ -404,7 +492,8 @@ void NvsTextWindow::ReleaseResources(bool keepPlace) {
   ShowPageCursor(false);
   cursors_.clear();
   reveal_ = Reveal::kIdle;
-  lines_.clear();
+  page_ = {};
+  seenFrom_ = seenTo_ = 0;
   SetPageText({}, {}, {});
   UiWindow::ReleaseResources(keepPlace);
 }

@@ -14,18 +14,11 @@
 #include "framework/task_list.h"
 #include "objects/widgets/image_strip.h"
 #include "objects/windows/ui_window.h"
+#include "scenario/nvs/page_layout.h"
+#include "scenario/nvs/page_owner.h"
 #include "scenario/nvs/scene_state.h"
 
 namespace vn {
-
-// What a text window needs of the scene whose text it shows.
-class PageOwner {
- public:
-  virtual ~PageOwner() = default;
-  virtual void ResetFonts() = 0;  // before and after a page is written: they are the player's again
-  // The command whose record begins `text`, which is moved to what follows it. Above 0: the page ends there.
-  virtual int RunDeferred(std::string_view& text) = 0;
-};
 
 class NvsTextWindow : public UiWindow {
  public:
@@ -37,13 +30,17 @@ class NvsTextWindow : public UiWindow {
   void SetPageText(std::string_view text, std::string_view speaker, std::string_view voice);
   void ClearPageText();  // and all that is seen of it
   void EmptyPage();      // the same, but the window is also seen without a text, until the next page
-  const std::string& pageText() const { return page_; }
+  const std::string& pageText() const { return text_; }
   std::string_view speaker() const { return speaker_.view(); }
   std::string_view voice() const { return voice_.view(); }
 
-  // `characterTime` is in milliseconds, 0: at once. `newPage`: on a fresh background and with the speaker's name, else
-  // behind the text that is there. 0; 2: another page is still being revealed.
-  int ShowPage(uint32_t characterTime, bool newPage);
+  // On a fresh background and with the speaker's name. `characterTime` is in milliseconds, 0: at once. A page that has
+  // more lines than the window goes on behind them: `from` is a place in its text without its commands, which is then
+  // seen. 0; 2: another page is still being revealed.
+  int ShowPage(uint32_t characterTime, size_t from = 0);
+  bool ShowRest(uint32_t characterTime);  // the lines that follow those which are seen; false: there are none
+  bool goesOn() const { return seenTo_ < page_.lines().size(); }
+  size_t shownFrom() const { return beginOf(seenFrom_); }  // see ShowPage
   bool revealing() const { return reveal_ != Reveal::kIdle; }
   bool FinishPage();                                   // reveals the rest at once; false: there is none
   void RedrawPage();                                   // at once, after the window or its fonts have changed
@@ -54,6 +51,8 @@ class NvsTextWindow : public UiWindow {
   void AddPageCursor(DibSurface* picture, int32_t cells, uint32_t cellTime, Point place);
   void SelectPageCursor(size_t index);
   void ShowPageCursor(bool on);
+
+  int32_t largestLetters() const;  // that the window has room for
 
   // --- Texts beside the page, for windows that show none.
   Size Measure(std::string_view text);                   // empty without characters
@@ -81,58 +80,67 @@ class NvsTextWindow : public UiWindow {
   int SetWindowColor(uint8_t tint, uint32_t color, uint8_t alpha, bool redraw) override;
 
  private:
-  struct Line {
-    Point start;         // of the pen
-    int32_t height = 0;  // of its highest character
-    int32_t end = 0;     // along the line
-    bool ruby = false;
-  };
   struct Text;  // without its commands
-  enum class Pass : uint8_t { kNone, kLayOut, kWrite };
   enum class Reveal : uint8_t { kIdle, kWaits, kRuns };
 
-  void layOut(const Text& text, bool newPage);
-  void write(const Text& text, DibSurface& target);
-  void walk(const Text& text, DibSurface& target);
+  struct Pass;
+  PageLayout read(const Text& text);
+  void write(const Text& text, PageLayout& page, size_t firstLine, size_t lastLine, DibSurface& target);
+  template <class Work>
+  void walk(const Text& text, Pass& pass, Work work);
+  PageGlyph measured(std::string_view text, uint16_t code) const;
   bool beginsIndented(std::string_view text) const;
-  void beginLine(size_t index);
-  void placeLines(Point first, bool newPage);
-  int32_t depth() const;
+  PageLayout::Along alongLines(bool indented) const;
+  PageLayout::Across acrossLines() const;
+  size_t beginOf(size_t line) const;  // in the text
+
   int32_t lineSpace() const {
     return layout.lineGap + (vertical_ ? insets_.left + insets_.right : insets_.top + insets_.bottom);
   }
   int32_t rubyRoom() const { return rubyFont_ ? layout.rubyGap + rubyFont_->height() : 0; }
+  Border edges() const;
+  Point penAt(const PageLine& line, int32_t along) const;
   Rect bandOf(size_t line) const;
+  int32_t lengthOf(size_t line) const { return std::max(page_.lines()[line].end - page_.lines()[line].begin, 0); }
+  int32_t length() const;  // of all lines that are seen
 
   void reveal(int32_t front);
   void showName();
 
   PageOwner& owner_;
   TaskList& tasks_;
-  std::string page_;
+  std::string text_;
   SpeakerName speaker_;
   VoiceName voice_;
-  int32_t written_ = 0;
   bool seenEmpty_ = false;
 
-  Pass pass_ = Pass::kNone;
-  DibSurface* target_ = nullptr;  // of the pass
-  std::vector<Line> lines_;
-  size_t line_ = 0;
-  bool commandRuns_ = false, joined_ = false;  // a line break was left out here
-  std::optional<int32_t> rubyMark_;
+  PageLayout page_;
+  size_t seenFrom_ = 0, seenTo_ = 0;  // its lines
+  int32_t written_ = 0;
+
+  // A text is read and then written; its commands run each time.
+  struct Pass {
+    PageLayout& page;
+    DibSurface* target = nullptr;        // null: it is read
+    size_t firstLine = 0, lastLine = 0;  // that are written
+    size_t glyph = 0, ruby = 0;          // that come next
+    std::optional<size_t> rubyMark;
+    bool joined = false, lineBegins = false;  // a line end was left out here, or is there
+  };
+  Pass* pass_ = nullptr;
 
   struct PageCursor {
     ImageStrip strip;
     Size size;
     Point place;
   };
+  Point placeOf(const PageCursor& cursor) const;
   std::vector<std::unique_ptr<PageCursor>> cursors_;
   size_t cursor_ = 0;
   Weak<TimedTask> blinking_;
 
   Reveal reveal_ = Reveal::kIdle;
-  DibSurface text_, behind_, part_;  // the text alone, what lies behind it, and the part that comes next
+  DibSurface letters_, behind_, part_;  // the text alone, what lies behind it, and the part that comes next
   uint32_t duration_ = 0, start_ = 0;
   int32_t shown_ = 0;  // pixels of all lines that are there
 };

@@ -11,7 +11,6 @@ namespace vn {
 
 namespace {
 constexpr int32_t kSize = 26, kRubySize = 13;
-constexpr int32_t kLargest = 500;  // fills any window
 constexpr uint32_t kWhite = 0xFFFFFF, kBlack = 0, kGradientTop = 0xFFEB00, kGradientBottom = 0xFF4646;
 constexpr uint32_t kUsual = 0xFFFFFFFF;
 constexpr Point kShadow{2, 2};
@@ -66,7 +65,7 @@ void SceneFonts::ResetFonts() {
 void SceneFonts::SetFont(const Change& change, bool vertical) {
   Pair& fonts = inUse();
   changed_ = true;
-  if (change.size) fonts.text.SetHeight(*change.size < 1 ? kSize : std::min(*change.size, kLargest));
+  if (change.size) fonts.text.SetHeight(*change.size < 1 ? kSize : *change.size);
   if (change.color) fonts.text.textColor = fonts.ruby.textColor = *change.color == kUsual ? kWhite : *change.color;
   if (change.edgeColor)
     fonts.text.edgeColor = fonts.ruby.edgeColor = *change.edgeColor == kUsual ? kBlack : *change.edgeColor;
@@ -81,8 +80,6 @@ void SceneFonts::SetFont(const Change& change, bool vertical) {
 // Names may begin with the "@" of vertical faces, which counts only in columns.
 std::string SceneFonts::findFace(std::string_view faces, bool vertical) const {
   constexpr size_t kLongest = 31;
-  FontList list;
-  list.Enumerate(system_.platform, kCharSetOnly);
   while (!faces.empty()) {
     const size_t comma = std::min(findCharacter(faces, ','), faces.size());
     std::string_view name = faces.substr(0, comma);
@@ -91,8 +88,8 @@ std::string SceneFonts::findFace(std::string_view faces, bool vertical) const {
     if (name == "user") name = settings_.config.fontFace;
     if (name.starts_with('@')) name.remove_prefix(1);
     if (name.size() > kLongest) return {};
-    for (const FontList::Entry& each : list.families())
-      if (compareIgnoringCase(each.name, name) == 0) return (vertical ? "@" : "") + std::string(name);
+    const std::optional<FontFamily> family = system_.platform.family(std::string(name));
+    if (family && family->japanese) return (vertical ? "@" : "") + std::string(name);
   }
   return {};
 }

@@ -121,7 +121,7 @@ void restoreBackground(SceneLayers& layers, int page, const RecordedView& viewBe
 void restoreWindows(NvsScene& scene, SavedScene& saved) {
   NvsTextWindow& message = scene.windows.message();
   message.SetPageText(saved.page.text, saved.page.speaker.view(), saved.page.voice.view());
-  message.ShowPage(0, true);
+  message.ShowPage(0, saved.state.window.textFrom);
   if (saved.state.window.empty && saved.page.text.empty()) message.EmptyPage();
   const bool shown = saved.state.window.shown;
   scene.windows.SetWindowVisible(shown, 0);

@@ -144,11 +144,9 @@ SceneRun::PageStep SceneRun::serve(const Input& input, int& result) {
 
 // --- Pages.
 
-// Also decides whether the page is skipped because it was read before.
-uint32_t SceneRun::characterTime() {
+uint32_t SceneRun::characterTime() const {
   const AppConfig& config = scene_.game.settings.config;
-  RunRecord& run = scene_.state.run;
-  if (run.read && config.skipRead) run.skipPage = true;
+  const RunRecord& run = scene_.state.run;
   if (IsHurried(kSkipMode | kTextKey) || (run.read ? config.readAtOnce : config.unreadAtOnce)) return 0;
   return std::max<uint32_t>(run.read ? config.readSpeed : config.unreadSpeed, 1);
 }
@@ -156,10 +154,15 @@ uint32_t SceneRun::characterTime() {
 bool SceneRun::FlushText() {
   GatheredText& gathered = scene_.interpreter.gathered;
   if (gathered.text.empty()) return false;
-  scene_.state.window.angle = 0;
+  WindowRecord& record = scene_.state.window;
+  record.angle = 0;
+  if (!resuming()) {
+    record.textFrom = 0;
+    if (scene_.state.run.read && scene_.game.settings.config.skipRead) scene_.state.run.skipPage = true;
+  }
   NvsTextWindow& window = scene_.windows.message();
   window.SetPageText(gathered.text, gathered.speaker.view(), gathered.voice.view());
-  window.ShowPage(resuming() ? 0 : characterTime(), true);
+  window.ShowPage(resuming() ? 0 : characterTime(), record.textFrom);
   if (pendingVoice_.empty()) pendingVoice_ = gathered.voice.view();
   if (!resuming()) addToHistory();  // the save's has it
   gathered = {};
@@ -194,43 +197,65 @@ int SceneRun::WaitPage(PageEnd end, bool withVoice) {
   if (!again && !voice.empty()) recordLayers();
   showBar();
 
-  NvsTextWindow& window = scene_.windows.message();
-  int result = kSceneOk;
-  if (IsHurried(kSkipMode | kTextKey)) {
-    window.FinishPage();
-    if (!passFrame()) return kSceneUnwinds;
-    const PageStep step = serve(readInput(), result);
-    if (step == PageStep::kEnd) return result;
-    if (step != PageStep::kNext && IsHurried(kSkipMode | kTextKey)) {
-      endPage(end, true);
-      return kSceneOk;
+  // A page that is longer than the window is read in several turns, and ends with the last of them.
+  bool skipped;
+  do {
+    int result = kSceneOk;
+    skipped = IsHurried(kSkipMode | kTextKey);
+    if (skipped) {
+      scene_.windows.message().FinishPage();
+      if (!passFrame()) return kSceneUnwinds;
+      const PageStep step = serve(readInput(), result);
+      if (step == PageStep::kEnd) return result;
+      if (step != PageStep::kNext && IsHurried(kSkipMode | kTextKey)) continue;
+      CancelSkip();
+      skipped = false;
     }
-    CancelSkip();
-  }
+    if (!voice.empty()) beginVoice(std::exchange(voice, {}));
+    if (waitForTurn(result) == PageStep::kEnd) return result;
+  } while (showRest());
+  endPage(end, skipped);
+  return kSceneOk;
+}
 
-  if (!voice.empty()) beginVoice(voice);
+// Until the player, or auto play, has read what is seen.
+SceneRun::PageStep SceneRun::waitForTurn(int& result) {
+  NvsTextWindow& window = scene_.windows.message();
   pageComplete_ = false;
   for (PageStep step = PageStep::kActed; step != PageStep::kSkip;) {
     window.ShowPageCursor(!window.revealing());  // it waits for the player
-    if (!passFrame()) return kSceneUnwinds;
+    if (!passFrame()) {
+      result = kSceneUnwinds;
+      return PageStep::kEnd;
+    }
     TrackPointer();
     step = serve(readInput(), result);
-    if (step == PageStep::kEnd) return result;
+    if (step == PageStep::kEnd) return step;
     if (step == PageStep::kNext || (step == PageStep::kNothing && IsHurried(kTextKey))) {
       if (window.FinishPage()) continue;  // the player sees all of it first
       break;
     }
     if (!window.revealing() && autoPlayTurns()) break;
   }
-  endPage(end, false);
-  return kSceneOk;
+  return PageStep::kNext;
 }
 
+bool SceneRun::showRest() {
+  NvsTextWindow& window = scene_.windows.message();
+  if (voiceWait_ == VoiceWait::kOver) return false;  // the player has listened instead
+  window.FinishPage();
+  if (!window.ShowRest(characterTime())) return false;
+  scene_.state.window.textFrom = static_cast<uint16_t>(window.shownFrom());
+  return true;
+}
+
+// The voice speaks the whole page: what the window has no room for is shown meanwhile.
 bool SceneRun::autoPlayTurns() {
   if (!scene_.state.run.autoPlay) return false;
   if (!std::exchange(pageComplete_, true)) pageTime_.Reset();
   const AppConfig& config = scene_.game.settings.config;
-  const bool speaks = scene_.game.channels.IsChannelPlaying(kVoice);
+  const bool goesOn = scene_.windows.message().goesOn() && voiceWait_ == VoiceWait::kNone;
+  const bool speaks = !goesOn && scene_.game.channels.IsChannelPlaying(kVoice);
   if (voiceWait_ == VoiceWait::kPlays) {
     if (speaks) return false;
     voiceWait_ = VoiceWait::kOver;

@@ -123,8 +123,10 @@ class SceneRun {
 
   bool passFrame();
   Input readInput(bool turnsPages = true);
-  uint32_t characterTime();
+  uint32_t characterTime() const;
   PageStep serve(const Input& input, int& result);
+  PageStep waitForTurn(int& result);
+  bool showRest();
   bool autoPlayTurns();
   void showBar();
   void endPage(PageEnd end, bool skipped);

@@ -109,8 +109,9 @@ struct WindowRecord {
   int32_t angle = 0;
   int32_t rotation = 0, anchor = 0;
   uint8_t shown = 0;
-  uint8_t empty = 0;  // shown although it has no text
-  uint8_t gap38[10] = {};
+  uint8_t empty = 0;      // shown although it has no text
+  uint16_t textFrom = 0;  // where the lines that are seen begin in the page's text, which may be longer than the window
+  uint8_t gap40[8] = {};
 };
 static_assert(sizeof(WindowRecord) == 48);
 

@@ -7,6 +7,7 @@
 #include "platform/encoding.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/nvs_text_window.h"
 
 namespace vn {
 
@@ -88,7 +89,7 @@ void SceneWindows::createPanel(DrawList& list) {
   NvsTextWindow& window = *panel_;
   window.SetWindowColor(1, 0, 0, false);
   window.Create({&list, kPriority}, kSize, {232, 49}, &scene_.fonts.panel.text, &scene_.fonts.panel.ruby);
-  window.SetMargins({}, false);
+  window.SetMargins({2, 0, 2, 0}, false);  // for the edges of letters
   window.SetInsets({}, false);
   window.layout.minimumLineHeight = kLineHeight;
   window.layout.rubyGap = 2;
@@ -125,6 +126,7 @@ void SceneWindows::ApplySettings(const Settings& which) {
   if (which.choices) choices_->markChosen = config.markChosen;
   if (which.fonts) {
     scene_.fonts.ApplySettings();
+    message_->layout.characterGap = config.fontBold ? -1 : 0;  // so that lines end where writers have ended them
     message_->SetWindowColor(config.windowTint, config.windowColor, config.windowAlpha, false);
     choices_->SetBackground(config.windowTint, config.windowColor, config.windowAlpha);
   }

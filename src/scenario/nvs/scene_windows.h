@@ -8,12 +8,15 @@
 #include <string_view>
 
 #include "display/images/dib_surface.h"
-#include "scenario/nvs/nvs_text_window.h"
+#include "scenario/nvs/page_owner.h"
 
 namespace vn {
 
 class ChoiceMenu;
+class DrawList;
 class NvsScene;
+class NvsTextWindow;
+class UiWindow;
 
 class SceneWindows : public PageOwner {
  public:

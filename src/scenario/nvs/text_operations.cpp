@@ -1,4 +1,6 @@
 // Texts, choices and waits.
+#include <algorithm>
+
 #include "objects/windows/choice_menu.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
@@ -113,7 +115,7 @@ int OpSetFont(Scene& scene, const Args& args) {
   if (!scene.interpreter.runsDeferred())
     return scene.interpreter.Defer(sceneOperation("SetFont"), {args.at(0), args.at(1), args.at(2), args.asText(3)});
   SceneFonts::Change change;
-  if (args.given(0)) change.size = args.number(0);
+  if (args.given(0)) change.size = std::min(args.number(0), scene.windows.message().largestLetters());
   if (args.given(1)) change.color = args.at(1).value;
   if (args.given(2)) change.edgeColor = args.at(2).value;
   change.faces = args.text(3);
