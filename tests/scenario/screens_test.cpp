@@ -105,8 +105,11 @@ TEST_F(ScreensTest, ANoticeComesAndGoes) {
   uint32_t seen = 0;
   game.every([&] {
     for (const DrawListEntry& entry :
-         game.game->scene ? game.game->scene->windowList()->entries() : std::vector<DrawListEntry>())
-      if (entry.node->id == kNotInSaves && entry.node->IsVisible() && entry.node->GetOpacity() == 255) ++seen;
+         game.game->scene ? game.game->scene->windowList()->entries() : std::vector<DrawListEntry>()) {
+      if (entry.node->id != kNotInSaves || !entry.node->IsVisible() || entry.node->GetOpacity() != 255) continue;
+      ++seen;
+      EXPECT_EQ(dynamic_cast<Sprite*>(entry.node)->image()->GetPixel(0, 0) >> 24, 255u);  // it stands over buttons
+    }
   });
   game.at(3000, [&] { EXPECT_FALSE(game.game->messageBox.RunningNotice()); });
   readTheRest(3100);

@@ -226,8 +226,7 @@ int SceneTransitions::FadeThroughColorTo(std::string_view image, uint32_t durati
   constexpr uint32_t kParts = 8, kUsual = 800;
   constexpr int kNoImage = 2;
   if (scene_.run.IsHurried(SceneRun::kAtOnce)) {
-    prepareColor(color, 0);
-    scene_.layers.ClearLayerPage(1, -1);
+    for (const int page : {0, 1}) prepareColor(color, page);
     const int code = scene_.layers.SetBackgroundImage(image, 1);
     FlipScenePages();
     return code ? kNoImage : 0;

@@ -18,9 +18,7 @@ int OpFadeToColor(Scene& scene, const Args& args) {
   return unlessUnwinding(scene.transitions.FlashColor(args.at(0).value, args.at(1).value));
 }
 int OpFadeThroughColor(Scene& scene, const Args& args) {
-  constexpr int kNoImage = 2;
-  const int result = scene.transitions.FadeThroughColorTo(args.text(0), args.at(1).value, args.at(2).value);
-  return result == kNoImage ? kNoImage : unlessUnwinding(result);
+  return unlessUnwinding(scene.transitions.FadeThroughColorTo(args.text(0), args.at(1).value, args.at(2).value));
 }
 // What stood in a window that comes back was read before the pictures changed.
 int OpFadeWindow(Scene& scene, const Args& args) {
@@ -57,14 +55,17 @@ int OpWaitBgm(Scene& scene, const Args& args) {
                                         [&] { return scene.sounds.WaitBgmEnd(cutShort(scene, args.flag(0), true)); });
 }
 
+// Music that never ends goes on, whoever reads or skips.
 int OpWaitBgmAndStop(Scene& scene, const Args& args) {
   Game& game = scene.game;
+  const bool endless = game.channels.IsBgmPlaying() && game.channels.currentBgm().looped;
   const auto stop = [&] {
+    if (endless) return;
     scene.state.run.musicNumber = 0;
     PlayBgmByNumber(game, 0, 0, true);
   };
   return scene.interpreter.FinishOrWait(args.flag(0), stop, [&] {
-    if (game.channels.IsBgmPlaying() && game.channels.currentBgm().looped) return 2;
+    if (endless) return 2;
     const int result = scene.run.WaitUntil([&] { return game.channels.IsBgmPlaying() == 0; }, args.flag(0));
     if (result != kWaitUnwinds) stop();
     return result;

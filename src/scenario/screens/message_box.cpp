@@ -73,7 +73,7 @@ void MessageBoxWindow::CancelNotice() {
 
 int MessageBoxWindow::ShowNotice(std::string_view text, uint32_t delay) {
   constexpr Point kMargin{8, 3}, kBelow{12 - kMargin.x, 720}, kShown{12 - kMargin.x, 689 - kMargin.y};
-  constexpr uint32_t kStep = 400, kPlate = 0xC0101010;  // it may stand over the buttons of a bar
+  constexpr uint32_t kStep = 400, kPlate = 0xFF101010;  // it may stand over the buttons of a bar
   constexpr uint8_t kBlend = 2;
   CancelNotice();
   if (text.empty()) return 0;
