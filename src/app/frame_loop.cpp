@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "platform/encoding.h"
+#include "platform/threads.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
@@ -45,7 +46,13 @@ int FrameLoop::refuse() {
   return 0;
 }
 
+bool FrameLoop::LookAround() {
+  if (!app_.stop.unwinds()) handleEvents();
+  return !app_.stop.unwinds() || refuse() != 0;
+}
+
 void FrameLoop::handleEvents() {
+  seenAt_ = now();
   for (const WindowEvent& event : app_.platform.window().takeEvents()) {
     if (event.kind == WindowEvent::kActivated || event.kind == WindowEvent::kDeactivated)
       app_.platform.mixer().setActive(event.kind == WindowEvent::kActivated);
@@ -93,7 +100,25 @@ void FrameLoop::drawFrame() {
   app_.screen.ComposeFrame();
 }
 
+// Calls scripts that let no frame pass for long, so that the player can end the program all the same. In virtual time
+// nobody waits for him, and no time would go by.
+void FrameLoop::watch(Event& over) {
+  constexpr uint32_t kPatience = 500;  // milliseconds
+  while (!over.wait(kPatience)) {
+    if (app_.platform.dialogs().open()) seenAt_ = now();
+    if (now() - seenAt_ >= kPatience) app_.stop.Call();
+  }
+}
+
 void FrameLoop::RunGame() {
+  Event over;
+  Thread watcher;
+  if (!timeIsVirtual()) watcher = Thread("watch", [&] { watch(over); });
+  runGame();
+  over.set();
+}
+
+void FrameLoop::runGame() {
   for (;;) {
     int steps = RunFrame();
     if (steps == 0 && !returnToTitle()) return;

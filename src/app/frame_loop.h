@@ -2,12 +2,14 @@
 // that wait call RunFrame from any depth. The application owns the one loop.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 #include "framework/frame_runner.h"
 
 namespace vn {
 
+class Event;
 class GameApp;
 
 class FrameLoop : public FrameRunner {
@@ -15,9 +17,12 @@ class FrameLoop : public FrameRunner {
   explicit FrameLoop(GameApp& app) : app_(app) {}
 
   int RunFrame() override;
+  bool LookAround() override;
   void RunGame();  // script steps with a frame before each, until the game ends. The player is told why one fails
 
  private:
+  void runGame();
+  void watch(Event& over);
   int refuse();
   void handleEvents();
   bool paused() const;
@@ -29,8 +34,9 @@ class FrameLoop : public FrameRunner {
   bool fail(const char* message);
 
   GameApp& app_;
-  uint64_t drawnAt_ = 0;  // ticks of the fine counter
-  int refusals_ = 0;      // frames that were refused since the scripts last yielded
+  uint64_t drawnAt_ = 0;              // ticks of the fine counter
+  std::atomic<uint32_t> seenAt_ = 0;  // when the window was last looked at
+  int refusals_ = 0;                  // frames that were refused since the scripts last yielded
 };
 
 }  // namespace vn

@@ -57,7 +57,7 @@ bool WindowShell::PostWindowCommand(WindowCommand command, bool wait) {
         return true;
     }
   };
-  if (!allowed()) return false;
+  if (!allowed() || (wait && !app_.frames.LookAround())) return false;
   if (wait) {
     run(command);
   } else {

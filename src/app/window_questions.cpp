@@ -14,6 +14,8 @@ bool WindowShell::ask(SystemDialog dialog, const std::string& question) {
 
 bool WindowShell::ShowMessageDialog(const MessageDialog& dialog) {
   const SystemDialog before = openDialog_;
+  // A script may ask again and again, also when the program is ending.
+  if (before == SystemDialog::kNone && !app_.frames.LookAround()) return false;
   if (before == SystemDialog::kNone) openDialog_ = SystemDialog::kMessage;
   BoxRequest box{.title = dialog.caption.empty() ? app_.store.texts.name : dialog.caption,
                  .text = dialog.text,
@@ -29,6 +31,7 @@ bool WindowShell::ShowMessageDialog(const MessageDialog& dialog) {
 
 // While the question is open, the close button still works: what it was pressed for then has been answered.
 void WindowShell::askToClose() {
+  if (app_.stop.ends()) return;
   constexpr uint32_t kAnswered = 200;  // milliseconds
   if (closeRefusedAt_ && now() - *closeRefusedAt_ < kAnswered) return;
   closeRefusedAt_.reset();

@@ -1,5 +1,5 @@
-// The way in which anything that waits lets the game go on: waiting commands, scenes, menus and dialogs call RunFrame in
-// a loop, from any depth.
+// The way in which anything that waits lets the game go on: waiting commands, scenes, menus and dialogs call RunFrame
+// in a loop, from any depth.
 #pragma once
 
 namespace vn {
@@ -10,6 +10,9 @@ class FrameRunner {
   // One pass: events, pacing, tasks, input, composing, showing. 0 while everything must unwind (the program ends, has
   // failed or returns to the title); -1 after a frame; 1 to 4 when that many frames were missed before it.
   virtual int RunFrame() = 0;
+  // For what goes on without frames, such as a script that asks the player again and again: takes in what has happened
+  // to the window meanwhile. False while everything must unwind; that counts as a refused frame.
+  virtual bool LookAround() = 0;
 };
 
 }  // namespace vn

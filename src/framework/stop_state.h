@@ -11,18 +11,22 @@ class StopState {
   void Quit() { quit_ = true; }    // stays for good, and so does a failure
   void Fail() { failed_ = true; }  // of a script; the player has been told
   void ReturnToTitle() { toTitle_ = true; }
-  void Restarted() { toTitle_ = insists_ = false; }  // the main loop has begun the main script anew
+  void Restarted() { toTitle_ = insists_ = called_ = false; }  // the main loop has begun the main script anew
   // The scripts go on as if nothing had happened: the machine must leave them in the middle.
-  void Insist() { insists_ = true; }
+  void Insist() { insists_ = called_ = true; }
+  // The scripts have let no frame pass for long: at their next command or jump the machine looks at the window.
+  void Call() { called_ = true; }
+  void Answered() { called_ = insists_.load(); }
 
   bool ends() const { return quit_ || failed_; }
   bool toTitle() const { return toTitle_; }
   bool unwinds() const { return ends() || toTitle_; }
   bool insists() const { return insists_; }
+  const std::atomic<bool>& called() const { return called_; }
   bool failed() const { return failed_; }
 
  private:
-  std::atomic<bool> quit_ = false, failed_ = false, toTitle_ = false, insists_ = false;
+  std::atomic<bool> quit_ = false, failed_ = false, toTitle_ = false, insists_ = false, called_ = false;
 };
 
 }  // namespace vn

@@ -37,8 +37,10 @@ class Program {
     platform = makeOfflinePlatform(options);
     events.clear();
     platform->onHappening([this](const OfflinePlatform::Happening& what) {
-      if (what.kind == OfflinePlatform::Happening::kDialog)
+      if (what.kind == OfflinePlatform::Happening::kDialog) {
         events += toUtf8(what.text) + " [" + toUtf8(what.answer) + "]\n";
+        if (onDialog) onDialog();
+      }
       if (what.kind == OfflinePlatform::Happening::kFrame && onFrame) onFrame();
     });
     constexpr uint32_t kLongest = 60'000;
@@ -65,7 +67,7 @@ class Program {
   const std::string gameFolder = folder.path() + "/game";
   gamekit::NewGame game;
   std::function<void()> spoil;  // changes the game's files before it starts
-  std::function<void()> onFrame;
+  std::function<void()> onFrame, onDialog;
   std::vector<std::string> answers;
   OfflineOptions options;
   std::unique_ptr<OfflinePlatform> platform;  // during play(), like the next

@@ -263,14 +263,52 @@ TEST_F(ProgramTest, AStoryThatNeverYieldsEndsSoon) {
   EXPECT_LT(begun, 20u);
 }
 
+// Scripts that want an answer, whatever it takes. Nobody is asked once the program ends, be it before the first
+// question or while it is open.
+TEST_F(ProgramTest, QuestionsWithoutEndEndWithTheProgram) {
+  game.scenes["TALK"] = "Good evening.";
+  const std::string begin = R"(
+    system count
+    local a = AllocateMemory(260)
+    local b = AllocateMemory(260)
+    SetSystemDataName("SYSTEM.DAT")
+    LoadSystemData()
+    count += 1
+  )";
+  for (const std::string question :
+       {"RunInputDialog(a) != 0", "AskYesNo(0, \"b\", 0) == 0", "AskOkCancel(0, \"b\", 0) == 0",
+        "ShowMessage(0, \"b\", 0) == 0", "ShowNotice(1, 0, \"b\") == 0", "ShowNotice(0, 0, \"b\") < 2",
+        "OpenFileDialog(0, a, b, 0, 0) == 0", "SaveFileDialog(0, a, b, 0, 0, 0) == 0", "FolderDialog(0, 0, a) == 0",
+        "InvokeMenuCommand(0, 1) < 2", "InvokeMenuCommand(5, 1) < 2", "NvsRunScript(0, \"NONE\") != 0",
+        "SystemService(7, 2, \"b\", -1, -1, 1, 0) < 9"}) {
+    SCOPED_TRACE(question);
+    fs::remove_all(program.gameFolder + "/SAVEDATA");
+    game.scripts["MAIN"] = begin + "NvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"TALK\")\nwhile " + question + " { }";
+    program.endAt(500);
+    EXPECT_EQ(program.play(), 0);
+    EXPECT_EQ(program.events, "");
+    EXPECT_TRUE(program.has("game/SAVEDATA/SYSTEM.DAT"));
+    if (question.starts_with("SystemService")) continue;  // lets frames pass
+    fs::remove_all(program.gameFolder + "/SAVEDATA");
+    game.scripts["MAIN"] = begin + "NvsStartFrame(0, 0, 0)\nwhile " + question + " { }";
+    program.onDialog = [&] {
+      program.platform->put({.kind = WindowEvent::kSessionEnd});
+      program.onDialog = nullptr;
+    };
+    EXPECT_EQ(program.play(), 0);
+    EXPECT_EQ(std::ranges::count(program.events, ']'), 1);
+    EXPECT_TRUE(program.has("game/SAVEDATA/SYSTEM.DAT"));
+  }
+}
+
 // Where the player's files lie by save mode.
 TEST_F(ProgramTest, EverySaveModeHasItsFolders) {
   game.texts.name = sjis("冬の駅");
   const std::pair<uint8_t, std::pair<std::string, std::string>> cases[] = {
       {0, {"home/documents/冬の駅 SaveData", "home/documents/冬の駅 SaveData"}},
       {1, {"game", "game/SAVEDATA"}},
-      {3, {"home/userdata/冬の駅 SaveData", "home/userdata/冬の駅 SaveData"}},
-      {4, {"home/commondata/冬の駅 SaveData", "home/commondata/冬の駅 SaveData"}}};
+      {3, {"home/userdata/stagerun/冬の駅 SaveData", "home/userdata/stagerun/冬の駅 SaveData"}},
+      {4, {"home/commondata/stagerun/冬の駅 SaveData", "home/commondata/stagerun/冬の駅 SaveData"}}};
   for (const auto& [mode, folders] : cases) {
     SCOPED_TRACE(int{mode});
     game.settings.app.saveMode = mode;
@@ -293,16 +331,72 @@ TEST_F(ProgramTest, AFolderThatIsThereAlreadyIsUsedOnlyIfThePlayerAgrees) {
   game.texts.name = "Game";
   game.texts.saveFolderName = "Maker\\Game";
   game.settings.app.saveMode = 3;
-  fs::create_directories(program.folder.path() + "/home/userdata/Maker/Game");
+  fs::create_directories(program.folder.path() + "/home/userdata/stagerun/Maker/Game");
   program.answers = {"no"};
   EXPECT_EQ(program.play(), 1);
-  EXPECT_THAT(program.events, HasSubstr("/home/userdata/Maker/Game\nに、「Game」のセーブデータを作成します。"));
+  EXPECT_THAT(program.events,
+              HasSubstr("/home/userdata/stagerun/Maker/Game\nに、「Game」のセーブデータを作成します。"));
   EXPECT_THAT(program.events, HasSubstr("を移動させるか名前を変更して"));
-  EXPECT_FALSE(program.has("home/userdata/Maker/Game/USER.CFG"));
+  EXPECT_FALSE(program.has("home/userdata/stagerun/Maker/Game/USER.CFG"));
   program.answers = {"yes"};
   program.endAt(50);
   EXPECT_EQ(program.play(), 0);
-  EXPECT_TRUE(program.has("home/userdata/Maker/Game/USER.CFG"));
+  EXPECT_TRUE(program.has("home/userdata/stagerun/Maker/Game/USER.CFG"));
+}
+
+// The saves of an earlier version stay where they are, also behind a link of the player.
+TEST_F(ProgramTest, OldSavesStayInUse) {
+  game.texts.name = "Game";
+  game.settings.app.saveMode = 3;
+  program.endAt(50);
+  program.play();
+  fs::rename(program.folder.path() + "/home/userdata/stagerun/Game SaveData", program.folder.path() + "/disk");
+  fs::create_symlink("../../disk", program.folder.path() + "/home/userdata/Game SaveData");
+  fs::remove(program.folder.path() + "/disk/APP_CFG.DAT");
+  program.endAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(program.events, "");
+  EXPECT_TRUE(program.has("disk/APP_CFG.DAT"));
+  EXPECT_FALSE(program.has("home/userdata/stagerun/Game SaveData"));
+}
+
+// The player has moved the saves to another disk. Scripts write beside them, but not through links that lie there.
+TEST_F(ProgramTest, TheSaveFolderMayBeALink) {
+  game.scripts["MAIN"] = R"(
+    local file = CreateFileObject()
+    CreateFile(file, "SAVEDATA/NOTE.TXT", 1)
+    CloseFile(file)
+    CreateFile(file, "SAVEDATA/out/evil", 1)
+    CloseFile(file)
+    SetSystemDataName("SYSTEM.DAT")
+    SaveSystemData()
+    end
+  )";
+  for (const std::string folder : {"disk", ".config"}) {
+    const std::string target = program.folder.path() + "/" + folder;
+    fs::create_directories(target);
+    fs::create_directories(program.folder.path() + "/other");
+    fs::create_symlink("../other", target + "/out");
+    fs::remove_all(program.gameFolder);
+    fs::create_directories(program.gameFolder);
+    fs::create_symlink(target, program.gameFolder + "/SAVEDATA");
+    EXPECT_EQ(program.play(), 0);
+    EXPECT_TRUE(program.has(folder + "/SYSTEM.DAT"));
+    EXPECT_TRUE(program.has(folder + "/APP_CFG.DAT"));
+    EXPECT_EQ(program.has(folder + "/NOTE.TXT"), folder == "disk") << "where other programs keep their settings";
+    EXPECT_FALSE(program.has("other/evil"));
+  }
+}
+
+// What is left of a file that was being written when the power failed.
+TEST_F(ProgramTest, DamagedSettingsAreTheDefaults) {
+  for (const std::string text : {"", "x", "\x48"}) {
+    program.spoil = [&] { program.folder.make("game/USER.CFG", text); };
+    program.endAt(50);
+    EXPECT_EQ(program.play(), 0);
+    EXPECT_EQ(program.events, "");
+    EXPECT_EQ(program.textOf("game/USER.CFG").size(), 111u);
+  }
 }
 
 TEST_F(ProgramTest, ThePlayerChoosesTheSaveFolderOnce) {

@@ -159,6 +159,7 @@ class GameFixture : public FrameRunner {
     if (FrameSource* shown = display.GetScreenImage()) shown->PresentChanges(true);
     return -1;
   }
+  bool LookAround() override { return !stop.unwinds(); }
   int framesLeft = 100000;
   bool native = false;  // scripts run as machine code
 

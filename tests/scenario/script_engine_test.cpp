@@ -41,6 +41,29 @@ TEST(ScriptEngine, RefusesRequestsThatDoNotFit) {
   EXPECT_NE(game.log.find("operation 0: a script that jumps must end"), std::string::npos);
 }
 
+// They calculate without end, or only for long. The program calls them when no frame has passed for a while.
+TEST(ScriptEngine, ScriptsWithoutFramesCanBeLeft) {
+  for (const bool native : {false, true}) {
+    for (const std::string loop :
+         {"while I { i += 1 }", "again: i += 1\nif I { goto again }", "while I { i = f(i) }"}) {
+      SCOPED_TRACE(loop + (native ? " as machine code" : ""));
+      for (const bool ends : {false, true}) {
+        GameFixture game;
+        game.native = native;
+        std::string source = "local i = 0\n" + loop + "\nretNvsExp = i\nend\nfunction f(x) { return x + 1 }";
+        source.replace(source.find('I'), 1, ends ? "1" : "i < 1000");
+        game.add("MAIN", source);
+        ASSERT_EQ(game.restart(), 0);
+        if (ends) game.stop.Quit();
+        game.stop.Call();
+        EXPECT_EQ(game.game->scripts.Run(), ends ? Answer::kYielded : Answer::kEnded);
+        EXPECT_EQ(game.result(), ends ? 0 : 1000);
+        EXPECT_EQ(game.stop.called(), ends);
+      }
+    }
+  }
+}
+
 TEST(ScriptEngine, RestartsTheMainScript) {
   GameFixture game;
   game.add("DEEP", "while 1 { yield }");

@@ -130,6 +130,7 @@ struct Machine : ScriptHost {
     return true;
   }
 
+  void lookAround() override {}
   int32_t callCommand(int number, const Args& args) override {
     commands = commands + 1;
     if (--commandsLeft <= 0) {

@@ -1,5 +1,6 @@
 // The dialogs that scripts open.
 #include "base/text.h"
+#include "framework/frame_runner.h"
 #include "platform/encoding.h"
 #include "platform/platform.h"
 #include "scenario/commands/command_table.h"
@@ -31,7 +32,7 @@ int32_t CmdRunInputDialog(Game& game, const Args& args) {
   const uint32_t room = block ? std::min(block - 1, kLongest) : kLongest;
   dialog.maximumBytes = dialog.maximumBytes ? std::min(dialog.maximumBytes, room) : room;
   dialog.value = cutToBytes(args.text(0), dialog.maximumBytes);
-  const bool entered = game.platform.dialogs().text(dialog) && !dialog.value.empty();
+  const bool entered = game.frames.LookAround() && game.platform.dialogs().text(dialog) && !dialog.value.empty();
   if (!args.hasText(0)) return 2;
   if (!entered) return 1;
   args.putText(0, dialog.value, room + 1);
@@ -98,7 +99,9 @@ std::vector<FileFilter> filtersIn(std::string_view text) {
 // Asks again while the player chooses what no script could name.
 template <class Ask>
 std::optional<std::string> askForPath(Game& game, Ask ask) {
-  while (const std::optional<HostPath> chosen = ask()) {
+  while (game.frames.LookAround()) {
+    const std::optional<HostPath> chosen = ask();
+    if (!chosen) break;
     const std::optional<std::string> path = game.files.paths().toEngine(*chosen);
     if (path) return path;
     game.window.ShowMessageDialog(

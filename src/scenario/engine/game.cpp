@@ -1,6 +1,7 @@
 #include "scenario/engine/game.h"
 
 #include "display/screen/display.h"
+#include "framework/frame_runner.h"
 #include "framework/frame_timing.h"
 #include "framework/settings.h"
 #include "framework/text_input.h"
@@ -53,6 +54,12 @@ Game::Game(const GameServices& services)
 Game::~Game() = default;
 
 bool Game::loadFile(std::string_view name, MemoryBlock& file) { return files.LoadFile(name, heapBlocks(), file) == 0; }
+
+// A script that goes on for so long after the end was asked for would not come to it by itself.
+void Game::lookAround() {
+  stop.Answered();
+  if (!frames.LookAround()) stop.Insist();
+}
 
 int Game::RestartMain(bool positive) {
   scripts.ResetRun(positive ? restartEntry : -restartEntry);

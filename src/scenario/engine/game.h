@@ -96,6 +96,7 @@ struct Game : GameServices, ScriptHost {
   // For the script machine.
   bool loadFile(std::string_view name, MemoryBlock& file) override;
   int32_t callCommand(int number, const Args& args) override;  // commands/command_table.cpp
+  void lookAround() override;
 
   ScriptEngine scripts;
   int32_t restartEntry = 1;

@@ -89,8 +89,7 @@ std::vector<Weak<SurfaceObjectBase>> NvsScene::LoadControls(std::string_view lay
 }
 
 void ShowSceneError(const Game& game, const std::string& text) {
-  BoxRequest request{.title = {}, .text = text, .icon = Icon::kError};
-  game.platform.dialogs().box(request);
+  game.window.ShowMessageDialog({.text = text, .icon = Icon::kError});
 }
 
 int NvsScene::Run(bool resume) {

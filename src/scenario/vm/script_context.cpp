@@ -111,7 +111,7 @@ StepResult ScriptContext::run() {
   const int32_t answer = vm_.host.callCommand(static_cast<int>(number), Args(vm_.world, arguments));
   if (memory_.takeFault()) [[unlikely]]
     return refuse("the command was given a bad address");
-  if (vm_.stop.insists()) [[unlikely]]
+  if (vm_.stop.called() && vm_.interrupt()) [[unlikely]]
     return StepResult::kYielded;  // and is never stepped again
   // The command may have changed where the answer goes, and what comes next.
   const uint32_t span = spanOf(memory_);
@@ -160,6 +160,7 @@ template <bool native>
 
   uint8_t* const base = memory_.base();
   const uint8_t* const marks = memory_.marks();
+  const std::atomic<bool>& called = vm_.stop.called();
   const Address stackFirst = state_.stackFirst, stackEnd = state_.stackEnd;
   uint32_t span = spanOf(memory_);
   const uint8_t* ip = base + state_.ip;
@@ -261,6 +262,12 @@ jumpToTarget:
   if (IS_WILD(target)) [[unlikely]] {
     reason = "it jumps to where no code is";
     goto failed;
+  }
+  if (called) [[unlikely]] {
+    state_.ip = target;
+    state_.sp = sp;
+    if (vm_.interrupt()) return StepResult::kYielded;  // and is never stepped again
+    span = spanOf(memory_);
   }
   ip = base + target;
   if constexpr (native) {

@@ -14,6 +14,8 @@ class ScriptHost {
   virtual bool loadFile(std::string_view name, MemoryBlock& file) = 0;  // false when there is none
   // `number` is below kCommandCount. The answer is 0 or a small code, a handle, or a value.
   virtual int32_t callCommand(int number, const Args& args) = 0;
+  // The scripts run without a frame for long: lets in what the player wants meanwhile.
+  virtual void lookAround() = 0;
 };
 
 }  // namespace vn

@@ -45,9 +45,9 @@ CodeWords readWords(ScriptMemory& memory, Address first, uint32_t operationBytes
 
 }  // namespace
 
-ScriptNativeCode::ScriptNativeCode(ScriptMemory& memory, NativeCommand command)
+ScriptNativeCode::ScriptNativeCode(ScriptMemory& memory, NativeCommand command, const std::atomic<bool>& called)
     : memory_(memory), entries_(uint64_t{ScriptMemory::kEnd} / 4 * sizeof(void*)) {
-  tables_ = {reinterpret_cast<const void**>(entries_.base()), 0, command};
+  tables_ = {reinterpret_cast<const void**>(entries_.base()), 0, command, &called};
   CodeWords nothing;
   if (tables_.entries && memory_.setWatcher(this)) wayIn_ = translate(memory_, nothing, tables_);
 }

@@ -16,7 +16,7 @@ namespace vn {
 
 class ScriptNativeCode final : MemoryWatcher {
  public:
-  ScriptNativeCode(ScriptMemory& memory, NativeCommand command);
+  ScriptNativeCode(ScriptMemory& memory, NativeCommand command, const std::atomic<bool>& called);
   ~ScriptNativeCode() override;
   // Whether there is a translator, and memory for what it makes.
   bool available() const { return wayIn_.has_value(); }

@@ -23,7 +23,7 @@ ScriptVm::ScriptVm(ScriptWorld& world, ScriptHost& host, const StopState& stop)
 int ScriptVm::SetNativeMode(bool on) {
   native_.reset();
   if (!on) return 0;
-  native_ = std::make_unique<ScriptNativeCode>(memory, ScriptContext::RunNativeCommand);
+  native_ = std::make_unique<ScriptNativeCode>(memory, ScriptContext::RunNativeCommand, stop.called());
   if (!native_->available()) native_.reset();
   if (!native_) return 2;
   for (const CodeRecord& record : code_) native_->Compile(record.code.address(), record.operationBytes, record.size);

@@ -52,6 +52,12 @@ class ScriptVm {
     return engineVariables_.address() + 4 * static_cast<Address>(which);
   }
 
+  // While the machine is called (StopState): true when the scripts are to be left where they are.
+  bool interrupt() {
+    host.lookAround();
+    return stop.insists();
+  }
+
   // One log line for something that a script cannot do: the file, the place in it, the operation and the reason.
   void logScriptError(Address operation, std::string_view reason) const;
 

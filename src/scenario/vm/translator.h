@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <optional>
 #include <vector>
 
@@ -56,6 +57,7 @@ struct NativeTables {
   const void** entries = nullptr;  // for each word of script memory: the machine code that begins there, or null
   uint32_t count = 0;
   NativeCommand command = nullptr;
+  const std::atomic<bool>* called = nullptr;  // while it is set, jumps back are left to the interpreter
 };
 
 struct Translation {

@@ -60,6 +60,7 @@ class Translator {
 
   // Leaves the operation at hand to the interpreter.
   Label otherwise();
+  void checkCall();  // before a jump that may lead round in a circle
   template <class Before>
   void jumpTo(Value target, Before before);
   template <class Before>
@@ -224,6 +225,12 @@ Label Translator::otherwise() {
   return otherwise_;
 }
 
+void Translator::checkCall() {
+  a_.mov(x86::rax, reinterpret_cast<uint64_t>(tables_.called));
+  a_.cmp(x86::byte_ptr(x86::rax), 0);
+  a_.jne(otherwise());
+}
+
 void Translator::emitWayIn() {
   for (const Gp& saved : kSaved) a_.push(saved);
   a_.sub(x86::rsp, 8);
@@ -273,6 +280,7 @@ void Translator::jumpTo(Gp target, Before before) {
 template <class Before>
 void Translator::jumpTo(Value target, Before before) {
   if (target.isConstant() && words_.isEntry(target.constant)) {
+    if (target.constant <= at_) checkCall();
     before();
     a_.jmp(labels_[(target.constant - words_.first) / 4]);
     return;
@@ -453,7 +461,7 @@ void Translator::emitOperation(Word operation) {
         return;
       }
       a_.test(value.gp(), value.gp());
-      if (target.isConstant() && words_.isEntry(target.constant))
+      if (target.isConstant() && target.constant > at_ && words_.isEntry(target.constant))
         return static_cast<void>(a_.jz(labels_[(target.constant - words_.first) / 4]));
       a_.jnz(next);
       jumpTo(target, nothing);
