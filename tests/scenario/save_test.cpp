@@ -282,6 +282,16 @@ TEST_F(SaveTest, SavesOfTheFirstReleaseLoad) {
   EXPECT_EQ(seen, "あ/い/第一章/山田/HARU.YMG/RAIN.OGG/2113632/14") << game.log;
 }
 
+// Another one from then, made on the last page of a called scene, which tells of its caller only the offset to return
+// to. Today the call stands elsewhere in that file.
+TEST_F(SaveTest, CalledScenesOfTheFirstReleaseReturnBehindTheirCall) {
+  game.scene("A", "零\n\n一、そのまえ\n\n[Call \"\", \"B\"]\n二\n\n三").scene("B", "甲\n\n乙\n\n[Return]");
+  game.make("DATA0001.SAV", TemporaryFolder::textOf(OLD_CALL_SAVE));
+  for (const uint32_t time : {300, 1500, 2700}) game.at(time, [&] { game.click(); });
+  EXPECT_EQ(load(), 0) << game.log;
+  EXPECT_EQ(game.pages(), "乙\n二\n三\n") << game.log;
+}
+
 // --- What must not happen to a player.
 
 TEST_F(SaveTest, DamagedFilesAreRefusedAndChangeNothing) {

@@ -189,4 +189,14 @@ uint32_t SceneMap::findCall(const CallTrace& trace) const {
   return places[std::clamp<size_t>(trace.commands, 1, places.size()) - 1];
 }
 
+uint32_t SceneMap::nearestCall(uint32_t offset) const {
+  uint32_t nearest = offset, away = UINT32_MAX;
+  look(0, offsetOf(kAll), [&](SceneScan::Item item, const SceneScan& scan) {
+    const auto place = static_cast<uint32_t>(scan.position());
+    const uint32_t distance = std::max(place, offset) - std::min(place, offset);
+    if (isCall(item, scan) && distance < away) nearest = place, away = distance;
+  });
+  return nearest;
+}
+
 }  // namespace vn

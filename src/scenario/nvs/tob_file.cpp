@@ -309,7 +309,6 @@ void TobFile::Saved::ReadMarks(ByteReader& from) {
   if (!from.ok()) texts = {}, calls.clear();
 }
 
-// Without marks nothing tells whether a file has changed.
 void TobFile::Saved::findReturns() {
   const std::vector<TobBlock*> files = filesOf(stack, kept, returns, position);
   for (size_t i = 0; i < returns.size(); ++i) {
@@ -321,7 +320,7 @@ void TobFile::Saved::findReturns() {
       continue;
     }
     const SceneMap map = files[i]->map();
-    if (marked) back.offset = map.findCall(calls[i].mark);
+    back.offset = marked ? map.findCall(calls[i].mark) : map.nearestCall(back.offset);
     back.message = map.messageAt(back.offset - (back.offset > 0));
   }
 }
