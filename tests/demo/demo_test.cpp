@@ -32,7 +32,8 @@ std::vector<uint32_t> small(const std::vector<uint32_t>& picture) {
   return result;
 }
 
-void expectAsBefore(const std::string& name, const std::vector<uint32_t>& seen) {
+// `rows`: those from the top that always look the same.
+void expectAsBefore(const std::string& name, const std::vector<uint32_t>& seen, int32_t rows = kHeight) {
   ASSERT_EQ(seen.size(), size_t(kWidth) * kHeight) << name;
   constexpr int kNearly = 24;  // levels, of a cell with letters
   const std::vector<uint32_t> now = small(seen);
@@ -43,7 +44,7 @@ void expectAsBefore(const std::string& name, const std::vector<uint32_t>& seen) 
     const std::vector<uint32_t> before = gamekit::readPicture(stored).pixels;
     ASSERT_EQ(before.size(), now.size());
     worst = 0, mean = 0;
-    for (size_t i = 0; i < now.size(); ++i) {
+    for (size_t i = 0; i < now.size() * rows / kHeight; ++i) {
       for (int shift = 0; shift < 24; shift += 8) {
         const int off = std::abs(static_cast<int>(now[i] >> shift & 255) - static_cast<int>(before[i] >> shift & 255));
         worst = std::max(worst, off);
@@ -65,7 +66,8 @@ TEST(Demo, EndsInTheDark) {
   EXPECT_EQ(reader.read(DEMO_GAME), 0);
   expectAsBefore("title", reader.seen["title"]);
   expectAsBefore("waiting_room", reader.seen[reader.looks[0]]);
-  expectAsBefore("sea", reader.seen[reader.looks[1]]);
+  constexpr int32_t kHorizon = 300;  // below it a movie moves
+  expectAsBefore("sea", reader.seen[reader.looks[1]], kHorizon);
   EXPECT_TRUE(reader.seen.contains(reader.looks[2])) << "the name that was written into the book";
 }
 
