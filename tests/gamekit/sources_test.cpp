@@ -1,0 +1,52 @@
+// The commands of authors with files as editors and systems leave them.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "gamekit/gamekit.h"
+#include "platform/encoding.h"
+#include "platform/temporary_folder.h"
+
+namespace vn::gamekit {
+
+int script(Arguments arguments);
+int scene(Arguments arguments);
+
+namespace {
+
+class GamekitSources : public testing::Test {
+ protected:
+  GamekitSources() { folder.make("source/Main.SCRIPT", "\xEF\xBB\xBFshared answer\r\n"); }
+  // What is wrong, or nothing.
+  std::string build() {
+    const Arguments folders({folder.path() + "/source", folder.path() + "/SCRIPT"});
+    try {
+      return script(folders) + scene(folders) == 0 ? "" : "failed";
+    } catch (const std::runtime_error& error) {
+      return error.what();
+    }
+  }
+  TemporaryFolder folder;
+};
+
+TEST_F(GamekitSources, TakeWhatEditorsWrite) {
+  folder.make("source/海.scene",
+              "\xEF\xBB\xBF// 海\r\n\t[Wait　500]\r\n[if answer]\r\n  ? はい\r\n\t? いいえ\r\n[end]\r\n");
+  folder.make("source/空.scene", "");
+  folder.make("source/folder.scene/file", "");
+  EXPECT_EQ(build(), "");
+  EXPECT_TRUE(std::filesystem::exists(folder.path() + "/SCRIPT/海.TOB"));
+  EXPECT_NE(folder.textOf(folder.path() + "/SCRIPT/NVS_INIT.DAT").find(sjis("海")), std::string::npos);
+}
+
+TEST_F(GamekitSources, SayWhichFileIsWrong) {
+  folder.make("source/a.scene", "はい\n" + sjis("いいえ"));
+  EXPECT_EQ(build(), "a.scene:2: this is no UTF-8: save the file in that encoding");
+  folder.make("source/Main.SCRIPT", "\ninclude \"names.txt\"");
+  EXPECT_EQ(build(), "Main.SCRIPT:2: there is no file " + folder.path() + "/source/names.txt");
+  folder.make("source/A.scene", "");
+  EXPECT_NE(build().find("have the same name"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace vn::gamekit
