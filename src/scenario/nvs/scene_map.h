@@ -54,7 +54,7 @@ class SceneMap {
   // Behind the same call; when that has gone, behind the command before it, or when its message has gone, too, at the
   // next message.
   uint32_t findCall(const CallTrace& mark) const;
-  // For saves without marks: the nearest place behind a call, which is the offset itself in a file that has not changed.
+  // For saves without marks: the nearest place behind a call, which in an unchanged file is the offset itself.
   uint32_t nearestCall(uint32_t offset) const;
 
  private:
