@@ -14,12 +14,26 @@ SetAppSetting(8, 1)   // the player may save,
 SetAppSetting(9, 1)   // load,
 SetAppSetting(10, 1)  // and begin again
 
+// Archives that "gamekit pack" has made, all but SCRIPT.YRC:
+//   open("DATA.YRC")
+
 local again = 1
 while again {
   ResetVariables(2, 0)  // those declared with "save": a new story
   again = NvsStartFrame(0, 0, 0) == 0 and play("START") == 0 and retNvsExp == 1  // 1: the player begins again
 }
 end
+
+// Without an archive, or with half of one after a broken download, the window would stay dark.
+function open(archive) {
+  local words[32]
+  if ScriptBootFlg != 0 { return 0 }  // back at the title all are still open
+  if MountArchive(archive, 1, 0, 1) != 0 {
+    FormatText(words, "「%s」を読み込めないため、ゲームを始められません。\nゲームをもう一度入れ直して下さい。", archive)
+    ShowMessage(0, words, 4)
+    end
+  }
+}
 
 // Runs a scene to its end, and then what the player has loaded meanwhile. Saves keep the variables that are declared
 // with "save".
