@@ -8,6 +8,7 @@
 
 #include <csetjmp>
 #include <csignal>
+#include <fstream>
 #include <random>
 
 #include "platform/log.h"
@@ -157,7 +158,10 @@ struct Machine : ScriptHost {
       }
       case 4:
         if (throws) throw std::runtime_error("of a command");
-        [[fallthrough]];
+        return static_cast<int32_t>(args.word(0));
+      case 5:  // also what runs now, and its caller
+        if (args.word(0) % 4 == 0) vm.UnloadScript();
+        return 5;
       default:
         return static_cast<int32_t>(args.word(0) + static_cast<Word>(number));
     }
@@ -177,7 +181,7 @@ struct Machine : ScriptHost {
 // word at all. Most jumps lead to a command, of which there are only so many.
 class RandomAuthor {
  public:
-  explicit RandomAuthor(uint32_t seed) : random_(seed) {}
+  RandomAuthor(uint32_t seed, Address stack) : random_(seed), stack_(stack) {}
 
   ScriptFile write(uint32_t operations, uint32_t librarySize) {
     file_ = {};
@@ -268,8 +272,8 @@ class RandomAuthor {
         return kind < 94 ? local(at, oneOf(labels_) * 4) : kind < 98 ? local(at, oneOf(starts_) * 4) : anywhere(at);
       case 'c':
         return file_.link(at, ScriptFile::kCommands, below(kCommandCount));
-      case 's':
-        file_.words[at] = kind < 90 ? 4 + 4 * below(4) : below(200);
+      case 's':  // the last ones lead to the end of all addresses, and around it
+        file_.words[at] = kind < 90 ? 4 + 4 * below(4) : kind < 95 ? below(200) : stack_ + below(16);
         return;
       case 'b':
         file_.words[at] = kind < 97 ? 4 * below(4) : random_();
@@ -304,6 +308,7 @@ class RandomAuthor {
   }
 
   std::mt19937 random_;
+  const Address stack_;
   ScriptFile file_;
   std::vector<uint32_t> labels_, starts_, operands_;  // words
   uint32_t firstData_ = 0, librarySize_ = 0;
@@ -328,15 +333,95 @@ TEST(ScriptNativeCode, StandsBesideTheScript) {
   EXPECT_EQ(machine.vm.native()->find(code), nullptr);
 }
 
+size_t executableBytes() {
+  size_t sum = 0;
+  std::ifstream maps("/proc/self/maps");
+  for (std::string line; std::getline(maps, line);) {
+    size_t first = 0, last = 0, inode = 1;
+    char rights[5] = {};
+    std::sscanf(line.c_str(), "%zx-%zx %4s %*s %*s %zu", &first, &last, rights, &inode);
+    if (rights[2] == 'x' && inode == 0 && line.find('[') == std::string::npos) sum += last - first;
+  }
+  return sum;
+}
+
+// A game's main script waits for hours in the command that reads a scene, which calls others.
+TEST(ScriptNativeCode, KeepsNothingOfUnloadedScripts) {
+  struct Observed : Machine {
+    using Machine::Machine;
+    int32_t callCommand(int, const Args& args) override {
+      for (int i = 0; i < 20; ++i) {
+        constexpr int kRunChild = 3;
+        EXPECT_EQ(Machine::callCommand(kRunChild, args), 0);
+        held.push_back(executableBytes());
+      }
+      return 0;
+    }
+    std::vector<size_t> held;
+  };
+  ScriptFile main, child;
+  main.words = {kCommand, 0, 0, 0, kReturn, 0};
+  main.operationBytes = 20;
+  main.link(1, ScriptFile::kCommands, 0);
+  for (const uint32_t word : {2, 3}) main.link(word, ScriptFile::kLocal, 20);
+  for (uint32_t i = 0; i < 5000; ++i) {
+    child.link(i * 3 + 2, ScriptFile::kLocal, 60004);
+    child.words.insert(child.words.end(), {kSet, i, 0});
+  }
+  child.words.insert(child.words.end(), {kReturn, 0});
+  child.operationBytes = 60004;
+  Observed machine(true, main.bytes("SOB2"));
+  machine.files["MAIN"] = main.bytes("SOB0");
+  machine.files["CHILD"] = child.bytes("SOB0");
+  machine.play();
+  ASSERT_EQ(machine.held.size(), 20u);
+  EXPECT_LE(machine.held.back(), machine.held.front());
+}
+
+// A command unloads its own caller, and then another script stands where that one was.
+TEST(ScriptNativeCode, ReturnsToWhereAnotherScriptStands) {
+  struct Replacing : Machine {
+    using Machine::Machine;
+    int32_t callCommand(int, const Args&) override {
+      const Address place = vm.GetCurrentCode();
+      ScriptContext inner(vm, kStackWords);
+      for (int i = 0; i < 100 && (i == 0 || vm.GetCurrentCode() != place); ++i) {
+        vm.UnloadScript();
+        EXPECT_EQ(vm.LoadScript("OTHER", &inner), 0);
+      }
+      EXPECT_EQ(vm.GetCurrentCode(), place);
+      return 7;
+    }
+  };
+  constexpr uint32_t kSize = 4 << 20;
+  const auto script = [](Word value) {
+    ScriptFile file;
+    file.words = {kCommand, 0, 0, 0, kSet, value, 0, kYield, kReturn};
+    file.operationBytes = 36;
+    file.words.resize(kSize / 4);
+    file.link(1, ScriptFile::kCommands, 0);
+    for (const uint32_t word : {2, 3, 6}) file.link(word, ScriptFile::kLocal, 36 + word * 4);
+    return file;
+  };
+  const auto play = [&](bool native) {
+    Replacing machine(native, script(1).bytes("SOB2"));
+    machine.files["MAIN"] = script(2).bytes("SOB0");
+    machine.files["OTHER"] = script(3).bytes("SOB0");
+    return machine.play();
+  };
+  EXPECT_TRUE(play(true) == play(false));
+}
+
 // More of it: --gtest_filter=*RandomScripts* --gtest_shuffle --gtest_repeat=1000
 TEST(ScriptNativeCode, RunsRandomScriptsAsTheInterpreterDoes) {
   constexpr uint32_t kScripts = 10000;
   const Watchdog watchdog;
   const int seed = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0;
+  const Address stack = Machine(false, RandomAuthor(0, 0).write(30, 0).bytes("SOB2")).context.position().sp;
   std::unique_ptr<Machine> interpreted, native;
   uint32_t librarySize = 0, endless = 0;
   for (uint32_t number = seed * kScripts, last = number + kScripts; number != last; ++number) {
-    RandomAuthor author(number);
+    RandomAuthor author(number, stack);
     if (number % 1000 == 0 || !native) {
       const ScriptFile library = author.write(30, 0);
       librarySize = library.operationBytes;

@@ -79,22 +79,32 @@ void ScriptNativeCode::translateFile(File& file) {
   ++file.translations;
   std::optional<Translation> made = translate(memory_, file.words, tables_);
   if (!made) return;
-  file.code = std::move(made->code);
+  const std::vector<uint32_t> entries = std::exchange(made->entries, {});
+  file.made = std::move(*made);
   const std::vector<uint8_t>& flags = file.words.flags;
   for (uint32_t i = 0; i < flags.size(); ++i) {
     const Address address = file.words.first + 4 * i;
     memory_.mark(address, 4, (flags[i] & CodeWords::kFixed) != 0);
-    if (made->entries[i]) *entry(address) = file.code.data() + made->entries[i];
+    if (entries[i]) *entry(address) = file.made.code.data() + entries[i];
   }
 }
 
 // The marks stay: until the file is translated again, changes are heard of.
 void ScriptNativeCode::drop(File& file) {
   ++changes_;
-  if (!file.code.data()) return;
-  dropped_.push_back(std::move(file.code));
-  file.code = {};
+  if (!file.made.code.data()) return;
+  Translation old = std::exchange(file.made, {});
+  if (isRunning(old)) dropped_.push_back(std::move(old));
   std::fill_n(entry(file.words.first), file.words.flags.size(), nullptr);
+}
+
+// Whenever something is dropped, each run is inside of a command, which returns to the code that has called it.
+bool ScriptNativeCode::isRunning(const Translation& made) const {
+  for (const Run* run = run_; run; run = run->outer) {
+    const uint8_t* const returnsTo = run->stack[-1];
+    if (returnsTo >= made.code.data() && returnsTo < made.code.data() + made.size) return true;
+  }
+  return false;
 }
 
 void ScriptNativeCode::beforeWrite(Address address, uint32_t size) {
@@ -113,7 +123,7 @@ void ScriptNativeCode::beforeWrite(Address address, uint32_t size) {
 const void* ScriptNativeCode::find(Address address) {
   if (std::exchange(outdated_, false)) {
     for (File& file : files_) {
-      if (file.code.data() || file.translations == kMostTranslations) continue;
+      if (file.made.code.data() || file.translations == kMostTranslations) continue;
       for (uint8_t& flags : file.words.flags) flags &= ~CodeWords::kFixed;
       translateFile(file);
     }
@@ -123,9 +133,11 @@ const void* ScriptNativeCode::find(Address address) {
 
 NativeExit ScriptNativeCode::run(ScriptState& state, const void* code) {
   refresh(state);
-  ++running_;
-  const NativeExit exit = wayIn_->enter(state, code);
-  if (--running_ == 0) dropped_.clear();
+  Run run{.outer = run_};
+  run_ = &run;
+  const NativeExit exit = wayIn_->enter(state, code, run.stack);
+  run_ = run.outer;
+  std::erase_if(dropped_, [&](const Translation& made) { return !isRunning(made); });
   return exit;
 }
 

@@ -42,11 +42,12 @@ class ScriptNativeCode final : MemoryWatcher {
  private:
   struct File {
     CodeWords words;
-    ExecutableMemory code;
+    Translation made;
     int translations = 0;
   };
   void translateFile(File& file);
   void drop(File& file);
+  bool isRunning(const Translation& made) const;
   const void** entry(Address address) const { return tables_.entries + address / 4; }
 
   ScriptMemory& memory_;
@@ -54,8 +55,13 @@ class ScriptNativeCode final : MemoryWatcher {
   NativeTables tables_;
   std::optional<Translation> wayIn_;
   std::vector<File> files_;
-  std::vector<ExecutableMemory> dropped_;  // a command may still return there
-  int running_ = 0;
+  std::vector<Translation> dropped_;  // while a run still has to leave them
+
+  struct Run {
+    MachineStack stack = nullptr;
+    const Run* outer = nullptr;  // which waits for this one
+  };
+  const Run* run_ = nullptr;
   uint32_t changes_ = 0;
   bool outdated_ = false;  // a file was dropped and not translated again
 };

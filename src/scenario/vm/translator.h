@@ -60,12 +60,17 @@ struct NativeTables {
   const std::atomic<bool>* called = nullptr;  // while it is set, jumps back are left to the interpreter
 };
 
+// The stack as machine code has it between two operations: what it calls returns to the address that stands below.
+using MachineStack = const uint8_t* const*;
+
 struct Translation {
   ExecutableMemory code;
+  size_t size = 0;
   std::vector<uint32_t> entries;  // for each word: where in `code` it begins, 0 for none
 
-  NativeExit enter(ScriptState& state, const void* entry) const {
-    return reinterpret_cast<NativeExit (*)(ScriptState*, const void*)>(code.data())(&state, entry);
+  NativeExit enter(ScriptState& state, const void* entry, MachineStack& stack) const {
+    return reinterpret_cast<NativeExit (*)(ScriptState*, const void*, MachineStack*)>(code.data())(&state, entry,
+                                                                                                   &stack);
   }
 };
 

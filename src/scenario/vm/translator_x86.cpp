@@ -201,8 +201,9 @@ Mem Translator::slot(Value distance) {
   emitWith([&](const auto& bytes) { a_.sub(ecx, bytes); }, distance);
   a_.cmp(ecx, STATE(stackFirst));
   a_.jb(otherwise());
-  a_.lea(eax, x86::ptr(x86::rcx, 4));
-  a_.cmp(eax, STATE(stackEnd));
+  a_.mov(eax, STATE(stackEnd));
+  a_.sub(eax, 4);
+  a_.cmp(ecx, eax);
   a_.ja(otherwise());
   return memoryAt(ecx);
 }
@@ -234,6 +235,7 @@ void Translator::checkCall() {
 void Translator::emitWayIn() {
   for (const Gp& saved : kSaved) a_.push(saved);
   a_.sub(x86::rsp, 8);
+  a_.mov(x86::qword_ptr(x86::rdx), x86::rsp);
   a_.mov(kState, x86::rdi);
   a_.mov(kMemory, reinterpret_cast<uint64_t>(memory_.base()));
   a_.mov(kMarks, reinterpret_cast<uint64_t>(memory_.marks()));
@@ -609,10 +611,11 @@ std::optional<Translation> Translator::run() {
 
   Translation result;
   if (code_.flatten() != 0) return std::nullopt;
-  result.code = ExecutableMemory(code_.codeSize());
+  result.size = code_.codeSize();
+  result.code = ExecutableMemory(result.size);
   uint8_t* const data = result.code.data();
   if (!data || code_.relocateToBase(reinterpret_cast<uint64_t>(data)) != 0 ||
-      code_.copyFlattenedData(data, code_.codeSize()) != 0 || !result.code.seal())
+      code_.copyFlattenedData(data, result.size) != 0 || !result.code.seal())
     return std::nullopt;
   for (const Label& label : labels_)
     result.entries.push_back(label.isValid() ? static_cast<uint32_t>(code_.labelOffset(label)) : 0);
