@@ -44,7 +44,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"? [PrintText \"右\"]", "A:1: a choice is plain text"},
       {"[Choice 0, \"右\"]はい\n[WaitChoice]", "A:2: no text may stand between"},
       // The wrong kind of word.
-      {"[PlayBgm \"BGM/BGM01.OGG\"]", "A:1: 'music' takes no text in quotes: the command is PlayBgm("},
+      {"[PlayBgm \"BGM/BGM01.OGG\"]", "A:1: 'music' takes a whole number, without quotes: the command is PlayBgm("},
       {"[Wait 0.5]", "A:1: 'time' takes a whole number"},
       {"[Wait hero]", "A:1: 'time' takes a number, and 'hero' is a text"},
       {"[SpCfade 0, 5]", "A:1: 'picture' takes a text in quotes"},

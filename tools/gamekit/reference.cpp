@@ -119,7 +119,7 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
     if (word.kind == CommandWord::kAddress) fail("the address of a variable, &name");
     if (word.kind == CommandWord::kFraction) fail("a number");
     if (word.name == "message" || word.name == "choices") fail("what " + word.name + "(\"...\") makes");
-    fail("no text in quotes");
+    fail(ofScene ? "a whole number, without quotes" : "no text in quotes");
   }
   if (ofScene && value->kind == Expression::kName) {
     const auto variable = std::ranges::find(names.variables, value->text, &VariableSource::name);
