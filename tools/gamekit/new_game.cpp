@@ -39,11 +39,10 @@ void writeGame(const std::string& folder, const NewGame& game) {
   if (const std::string saved = project.orderSavedVariables("", notes); !saved.empty())
     writeFile(folder + "/source/" + kSavedVariablesFile, asBytes(saved));
   for (const auto& [name, data] : project.build()) writeFile(folder + "/SCRIPT/" + name, data);
-  std::map<std::string, SceneFile> scenes;
-  for (const auto& [name, source] : game.scenes) {
-    scenes[name] = makeScene(project, name + ".scene", source);
-    writeFile(folder + "/source/" + name + ".scene", asBytes(source));
-    writeFile(folder + "/SCRIPT/" + name + ".TOB", scenes[name].data);
+  const std::map<std::string, SceneFile> scenes = makeScenes(project, game.scenes);
+  for (const auto& [name, scene] : scenes) {
+    writeFile(folder + "/source/" + name + ".scene", asBytes(game.scenes.at(name)));
+    writeFile(folder + "/SCRIPT/" + name + ".TOB", scene.data);
   }
   if (!scenes.empty()) writeFile(folder + "/SCRIPT/NVS_INIT.DAT", sceneList(scenes));
   writeFile(folder + "/SCRIPT/YX_APP.SYS", writeAppFile(game.settings.app));
