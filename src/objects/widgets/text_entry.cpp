@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "framework/ui_container.h"
+#include "objects/compositor/draw_stage.h"
 #include "objects/text/surface_text.h"
 #include "platform/threads.h"
 #include "words/args.h"
@@ -170,19 +171,45 @@ int TextEntry::Tick(uint32_t now) {
   return 0;
 }
 
+// Where the picture ends in the direction of the text.
+int32_t TextEntry::endOfPicture() const {
+  const DrawStage* stage = sprite_.list() ? sprite_.list()->stage() : nullptr;
+  if (!stage || !stage->target()) return INT32_MAX;
+  return vertical_ ? stage->target()->GetHeight() : stage->target()->GetWidth();
+}
+
 void TextEntry::UpdateComposition() {
   if (!ime_ || !font_) return;
-  const Rect cell = cellAt(caretPlace(), 0).moved(GetX(), GetY());
+  Rect cell = cellAt(caretPlace(), 0).moved(GetX(), GetY());
   const Composition& composing = ime_->composition();
   if (composing != shownComposition_) {
     shownComposition_ = composing;
     drawComposition();
   }
-  composition_.SetPosition(cell.left, cell.top);
-  composition_.SetVisible(!composing.text.empty());
+  // Near the picture's edge it begins before the caret.
+  int32_t& along = vertical_ ? cell.top : cell.left;
   const bool any = !composing.text.empty();
+  const int32_t length = vertical_ ? composition_.Height() : composition_.Width();
+  if (any) along = std::max(0, std::min(along, endOfPicture() - length));
+  composition_.SetPosition(cell.left, cell.top);
+  composition_.SetVisible(any);
   ime_->SetCandidatePos(
       Rect::at(cell.left, cell.top, any ? composition_.Width() : em(), any ? composition_.Height() : em()));
+}
+
+// Where to begin, so that the clause that is being converted fits in, or else the end of the text.
+size_t TextEntry::firstComposed(int32_t room) const {
+  const std::string_view text = shownComposition_.text;
+  const bool marked = shownComposition_.markStart < shownComposition_.markEnd;
+  const size_t latest = marked ? shownComposition_.markStart : text.size();
+  int32_t length = lengthOf(text.substr(0, marked ? shownComposition_.markEnd : text.size()));
+  size_t first = 0;
+  while (length > room && first < latest) {
+    const std::string_view character = text.substr(first, characterLength(text, first));
+    length -= lengthOf(character);
+    first += character.size();
+  }
+  return first;
 }
 
 // Each character on a cell of its own; the clause that is being converted in exchanged colours.
@@ -194,9 +221,9 @@ void TextEntry::drawComposition() {
   const auto before = std::tuple(font.textColor, font.edgeMode);
   font.edgeMode = kNoEdge;
   const std::string_view text = shownComposition_.text;
-  const int32_t room = vertical_ ? composed_.GetHeight() : composed_.GetWidth();
+  const int32_t room = std::min(vertical_ ? composed_.GetHeight() : composed_.GetWidth(), endOfPicture());
   int32_t along = 0;
-  for (size_t at = 0; at < text.size();) {
+  for (size_t at = firstComposed(room); at < text.size();) {
     const std::string_view character = text.substr(at, characterLength(text, at));
     const int32_t length = lengthOf(character);
     if (along + length > room) break;

@@ -55,6 +55,8 @@ class TextEntry : public TextEntryBase {
   Rect cellAt(Point place, int32_t length) const;  // on the field's picture; a place as caretPlace() tells it
   void drawBorder();
   void drawAt(DibSurface& surface, Point place, std::string_view text);
+  int32_t endOfPicture() const;
+  size_t firstComposed(int32_t room) const;
   void drawComposition();
 
   ScriptMemory* memory_ = nullptr;

@@ -163,6 +163,27 @@ TEST_F(TextEntries, ShowWhatIsBeingComposed) {
   EXPECT_NE(seen(152, 103), 0xFFFFFFu);
 }
 
+// Of a long text the clause that is being converted stays in sight, or else the end, and all of it in the picture.
+TEST_F(TextEntries, ShowTheImportantPartOfALongComposition) {
+  constexpr int32_t kWidth = 640;
+  constexpr uint32_t kMarked = 0x0000FF;
+  make({.at = {kWidth - 100, 100}, .width = 90});
+  const auto compose = [&](uint32_t begin, uint32_t end) {
+    std::string text;
+    for (int i = 0; i < 30; ++i) text += sjis(i % 2 ? "ろ" : "た");
+    layer.platform->put({.kind = WindowEvent::kComposition, .text = text, .markStart = begin, .markEnd = end});
+    layer.frame();
+  };
+  compose(0, 4);
+  EXPECT_EQ(seen(kWidth - 16 * 16, 103), kMarked);
+  EXPECT_EQ(seen(kWidth - 16 * 14, 103), 0xFFFFFFu);
+  compose(40, 44);
+  EXPECT_EQ(seen(kWidth - 16, 103), kMarked);
+  EXPECT_EQ(seen(kWidth - 16 * 3, 103), 0xFFFFFFu);
+  compose(0, 0);
+  EXPECT_EQ(seen(kWidth - 16, 103), 0xFFFFFFu);
+}
+
 TEST_F(TextEntries, AreReachedByPointerAndKeys) {
   TextEntry *first = make({.at = {0, 0}, .width = 200}), *second = make({.at = {0, 100}, .width = 200});
   layer.move({50, 10}).frame();
