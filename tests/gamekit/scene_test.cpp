@@ -31,6 +31,8 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"【山田\nはい", "A:1: the name has no end"},
       {"[script gold = (1]", "A:1: "},
       {"[Wait 3", "A:1: this [ has no ]"},
+      {"はい\n[Wait 3\n「\"はい\"と\"」", "A:2: this [ has no ]"},
+      {"* a\n[Jump \"a\"]\n*", "A:3: a label has no name"},
       {"[Wait silver]", "A:1: there is no variable or constant 'silver'"},
       {"はい\n赤绿", "A:2: games cannot show the character '绿' (U+7EFF) in column 2"},
       {"? 1\n? 2\n? 3\n? 4\n? 5\n? 6\n? 7\n? 8\n? 9\n", "A:9: there are at most 8 choices"},

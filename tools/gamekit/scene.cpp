@@ -120,7 +120,8 @@ class SceneMaker {
     if (rest.starts_with("*")) {
       checkCharacters(place_, line, begin, line.size());
       endPage();
-      const std::string name(rest.substr(1));
+      const std::string name(rest.substr(std::min(rest.find_first_not_of(" \t", 1), rest.size())));
+      if (name.empty()) place_.fail("a label has no name; \\* is a *");
       const uint32_t label = labelOf(name);
       if (places_[label] != kNowhere) place_.fail("there is a second label of that name");
       page_ = {};
@@ -204,11 +205,11 @@ class SceneMaker {
       place_.fail("commands stand in narrow brackets: [" + std::string(name) + "], not ［" + std::string(name) + "］");
   }
 
-  size_t closingBracket(const std::string& line, size_t at) const {
+  size_t closingBracket(const std::string& line, size_t begin) const {
     bool quoted = false, comment = false;
     int depth = 0;
     SourcePlace place = place_;
-    for (; at < line.size(); ++at) {
+    for (size_t at = begin; at < line.size(); ++at) {
       const char c = line[at];
       if (c == '\n') {
         if (quoted) break;
@@ -222,7 +223,10 @@ class SceneMaker {
       if (c == '[') ++depth;
       if (c == ']' && --depth == 0) return at;
     }
-    if (quoted) place.fail("a text has no end: the \" behind it is missing");
+    // Only script code goes on in lines that may hold anything.
+    if (quoted && (place.line == place_.line || line.compare(begin, 7, "[script") == 0))
+      place.fail("a text has no end: the \" behind it is missing");
+    if (quoted) place_.fail("this [ has no ]");
     return std::string::npos;
   }
 
