@@ -329,7 +329,11 @@ TEST_F(EveryWord, IsSeenOnce) {
     const std::string face = pick({"ＭＳ ゴシック", "ＭＳ Ｐゴシック", "IPAGothic"});
     font.SetFont(26, dice.chance(30), false, face);
     small.SetFont(13, font.bold(), false, face);
-    for (GlyphFont* each : {&font, &small}) each->SetGlyphFormat(kHardGlyphs);
+    const bool edged = dice.chance(30);
+    for (GlyphFont* each : {&font, &small}) {
+      each->SetGlyphFormat(kHardGlyphs);
+      each->edgeMode = edged ? kOutlineEdge : kNoEdge;
+    }
     create(vertical ? Size{300, 400} : Size{870, 138});
     window.SetMargins(vertical ? Border{0, 20, 17, 20} : Border{40, 17, 40, 0}, false);
     window.layout.characterGap = font.bold() ? -1 : 0;
@@ -348,9 +352,9 @@ TEST_F(EveryWord, IsSeenOnce) {
         if (pixel >> 24) ++painted[pixel & 0xFFFFFF];
     } while (window.ShowRest(0));
     for (const Piece& piece : pieces) {
-      // Letters may touch each other.
+      // Letters may touch each other, and more so their outlines.
       const int64_t all = pixelsOf(piece), seen = painted[piece.color];
-      EXPECT_TRUE(seen <= all && seen >= all * 9 / 10)
+      EXPECT_TRUE(seen <= all && seen >= all * (edged ? 4 : 9) / 10)
           << round << ": " << toUtf8(piece.letters) << ' ' << piece.size << ": " << seen << " of " << all << ", "
           << toUtf8(face) << (vertical ? " in columns" : "");
     }

@@ -193,9 +193,11 @@ size_t PageLayout::Place(size_t first, const Across& room) {
     PageLine& line = lines_[last];
     const bool opens = last == first;
     const int32_t space = opens ? room.begin : room.space;
-    const int32_t gap = std::max({space, space + room.leastHeight - line.height, line.ruby ? room.ruby + kClear : 0});
-    const int32_t needed = line.ruby ? room.ruby : std::max(line.above, 0);
-    const int32_t least = opens ? std::max(needed, gap - room.begin / 4) : needed + std::max(lines_[last - 1].below, 1);
+    const int32_t needed =
+        std::max(line.ruby ? room.ruby : 0, line.above) + (opens ? 0 : std::max(lines_[last - 1].below, 0));
+    const int32_t gap =
+        std::max({space, space + room.leastHeight - line.height, line.ruby ? room.ruby + kClear : 0, needed});
+    const int32_t least = std::max(needed, opens ? gap - room.begin / 4 : 1);
     close += std::min(gap, least);
     if (!opens && missingFor(line, close, 0) > 0) break;
     line.place = usual + gap;
