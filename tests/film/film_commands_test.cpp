@@ -92,15 +92,29 @@ TEST_F(FilmCommands, PlayAMovieAmongTheSprites) {
   EXPECT_EQ(call("GetMovieNode"), 0);
 }
 
-TEST_F(FilmCommands, EnlargeMoviesWithoutSteps) {
-  game.make("FINE.MPG", makeMovie({.pictures = 25, .textured = true}));
+TEST_F(FilmCommands, ScaleMoviesSmoothly) {
+  game.make("FINE.MPG", makeMovie({.size = {256, 192}, .pictures = 25, .bitRate = 8'000'000, .textured = true}));
   ASSERT_EQ(call("OpenMovie", {"FINE.MPG", 0, 100}), 0);
-  call("SetMovieRect", {0, 0, 256, 192});
   call("PlayMovie");
   frames(10);
+  call("PauseMovie");
+  frames(1);
+  const auto mean = [&](int32_t left, int32_t top, int32_t size) {
+    int sum = 0;
+    for (int32_t i = 0; i < size * size; ++i) sum += pixel(left + i % size, top + i / size);
+    return sum / (size * size);
+  };
+  std::vector<int> whole;
+  for (int32_t x = 0; x < 256; x += 8) whole.push_back(mean(x, 96, 8));
+  call("SetMovieRect", {0, 0, 32, 24});
+  frames(1);
+  for (int32_t x = 0; x < 32; ++x) EXPECT_NEAR(pixel(x, 12), whole[static_cast<size_t>(x)], 3) << x;
+
+  call("SetMovieRect", {0, 0, 1024, 768});
+  frames(1);
   int steps = 0;  // of the same grey
-  for (int x = 1; x < 256; ++x) steps += pixel(x, 100) == pixel(x - 1, 100);
-  EXPECT_LT(steps, 100);
+  for (int32_t x = 1; x < 300; ++x) steps += pixel(x, 100) == pixel(x - 1, 100);
+  EXPECT_LT(steps, 150);
 }
 
 TEST_F(FilmCommands, PlayAMovieInTheWindow) {

@@ -21,7 +21,7 @@ int FilmCanvasMovie::Open(std::string_view name, int32_t x, int32_t y) {
 
 void FilmCanvasMovie::Reset() {
   close();
-  stretched_.reset();
+  sizes_.clear();
   display_ = {};
   x_ = y_ = 0;
   blendMethod_ = 0;
@@ -76,17 +76,29 @@ bool FilmCanvasMovie::HitTest(int32_t x, int32_t y, bool) const { return control
 EngineBitmap* FilmCanvasMovie::picture() {
   EngineBitmap* picture = control_ ? control_->GetPicture() : nullptr;
   if (!picture || display_ == Size{}) return picture;
-  if (!stretched_) stretched_ = std::make_unique<DibSurface>();
-  if (stretched_->GetFullRect() != Rect{0, 0, display_.width, display_.height}) {
-    if (stretched_->Create(display_.width, display_.height, 32, kPlainSurface) != 0) return nullptr;
-    isStretched_ = false;
+  isStretched_ = isStretched_ || stretch(picture);
+  return isStretched_ ? sizes_.back().get() : nullptr;
+}
+
+// Smooth sampling mixes four pixels. A picture that becomes less than half as large is halved first, or it would lose
+// the others.
+bool FilmCanvasMovie::stretch(EngineBitmap* picture) {
+  for (size_t step = 0;; ++step) {
+    const Size half{picture->GetWidth() / 2, picture->GetHeight() / 2};
+    const bool last = half.width <= display_.width || half.height <= display_.height;
+    const Size& size = last ? display_ : half;
+    if (step == sizes_.size()) sizes_.push_back(std::make_unique<DibSurface>());
+    DibSurface& next = *sizes_[step];
+    if (next.GetFullRect() != Rect{0, 0, size.width, size.height} &&
+        next.Create(size.width, size.height, 32, kPlainSurface) != 0) {
+      return false;
+    }
+    ImageStretchBlt(next, picture, BlendMethod::kCopy, kSampleBilinear, 255, false, &size, 0, 0, nullptr);
+    picture = &next;
+    if (!last) continue;
+    sizes_.resize(step + 1);
+    return true;
   }
-  if (!std::exchange(isStretched_, true)) {
-    const bool smaller = display_.width < Width() || display_.height < Height();
-    const uint32_t mode = smaller ? kSampleLinearFilter : kSampleBilinear;
-    ImageStretchBlt(*stretched_, picture, BlendMethod::kCopy, mode, 255, false, &display_, 0, 0, nullptr);
-  }
-  return stretched_.get();
 }
 
 int FilmCanvasMovie::draw(DibSurface& target, const Rect& part) {

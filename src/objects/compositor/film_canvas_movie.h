@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "objects/compositor/draw_node.h"
 #include "sound/movies/film_movie.h"
@@ -36,11 +37,12 @@ class FilmCanvasMovie : public DrawNode, public FilmMovie {
 
  private:
   EngineBitmap* picture();
+  bool stretch(EngineBitmap* picture);
   int draw(DibSurface& target, const Rect& part);
 
-  Size display_;                           // 0 x 0: the movie's own
-  std::unique_ptr<DibSurface> stretched_;  // the picture in that size
-  bool isStretched_ = false;               // the one on show
+  Size display_;                                    // 0 x 0: the movie's own
+  std::vector<std::unique_ptr<DibSurface>> sizes_;  // the picture on its way to that size, which is the last one
+  bool isStretched_ = false;                        // the one on show
 };
 
 }  // namespace vn
