@@ -113,8 +113,20 @@ void turn(benchmark::State& state, BlendMethod method, uint32_t mode) {
 void stretch(benchmark::State& state, uint32_t mode) {
   Picture to(kOpaque), from(kOpaque);
   const Rect part{100, 50, 1000, 600};
-  compare(state,
-          [&] { library().StretchBltRect(to, from, nullptr, 0, 0, &part, BlendMethod::kCopy, mode, 255, false); });
+  const Pixman target(to, PIXMAN_x8r8g8b8), source(from, PIXMAN_x8r8g8b8);
+  const double width = part.width() / double{kWidth}, height = part.height() / double{kHeight};
+  const pixman_f_transform_t steps{{{width, 0, part.left * 1.0}, {0, height, part.top * 1.0}, {0, 0, 1}}};
+  pixman_transform_t transform;
+  pixman_transform_from_pixman_f_transform(&transform, &steps);
+  pixman_image_set_transform(source.image, &transform);
+  pixman_image_set_filter(source.image, mode ? PIXMAN_FILTER_BILINEAR : PIXMAN_FILTER_NEAREST, nullptr, 0);
+  const auto ours = [&] {
+    library().StretchBltRect(to, from, nullptr, 0, 0, &part, BlendMethod::kCopy, mode, 255, false);
+  };
+  if (mode != kSampleNearest && mode != kSampleBilinear) return compare(state, ours);
+  compare(state, ours, [&] {
+    pixman_image_composite32(PIXMAN_OP_SRC, source.image, nullptr, target.image, 0, 0, 0, 0, 0, 0, kWidth, kHeight);
+  });
 }
 
 void allMethods(benchmark::State& state) {
@@ -130,9 +142,8 @@ void fade(benchmark::State& state, AlphaMode mode) {
 }
 void rule(benchmark::State& state, int32_t vagueness, AlphaMode mode) {
   Picture to(kOpaque), first(kNoise), second(kNoise), rule(kNoise, false, 8);
-  compare(state, [&] {
-    library().RuleTransitionRect(to, first, second, rule, 100, vagueness, mode, {}, {}, {}, {}, {});
-  });
+  compare(state,
+          [&] { library().RuleTransitionRect(to, first, second, rule, 100, vagueness, mode, {}, {}, {}, {}, {}); });
 }
 void convert(benchmark::State& state, Drawn<bool> (*GraphicsLibrary::*operation)(EngineBitmap&)) {
   Picture picture(kNoise);

@@ -117,7 +117,7 @@ Drawn<int> AffineBltRect(EngineBitmap& to, EngineBitmap& from, const Corners& co
         if (smooth) line = {line.x - 32768, line.y - 32768, line.xStep, line.yStep};
         blendSampled(pixelAt(target, span.left, y), count, rule, opacity, [&](uint32_t* out, int32_t first, int32_t n) {
           if (smooth) {
-            sampleInside(out, n, *steady, limits, line.from(first), true);
+            sampleInside(out, n, *steady, limits, line.from(first));
           } else {
             sampleLine(out, n, pixelAt(*steady, 0, 0), static_cast<int32_t>(picture.pitch), line.from(first));
           }

@@ -52,10 +52,8 @@ void sampleAround(uint32_t* out, int32_t count, const Line& line, Put put) {
   }
 }
 
-uint32_t fraction(int64_t position, bool full = false) {
-  const uint32_t part = static_cast<uint32_t>(position >> 8) & 255;
-  return full ? part + (part >> 7) : part;
-}
+uint32_t fraction(int64_t position) { return static_cast<uint32_t>(position >> 8) & 255; }
+uint32_t fullFraction(int64_t position) { return fraction(position) + (fraction(position) >> 7); }
 
 const uint32_t* below(const uint32_t* pixel, int64_t bytes) {
   return reinterpret_cast<const uint32_t*>(reinterpret_cast<const uint8_t*>(pixel) + bytes);
@@ -84,23 +82,21 @@ void sampleLine(uint32_t* out, int32_t count, const uint32_t* topLeft, int32_t p
   }
 }
 
-void sampleLineSmooth(uint32_t* out, int32_t count, const uint32_t* topLeft, int32_t pitch, const Line& line,
-                      bool fullWeights) {
+void sampleLineSmooth(uint32_t* out, int32_t count, const uint32_t* topLeft, int32_t pitch, const Line& line) {
   sampleAround(out, count, line, [=](Neighbours& around, int32_t i, const Line& at) {
     const uint32_t* upper = below(topLeft, (at.y >> 16) * pitch);
     around.putPixels(i, upper, below(upper, pitch), at.x >> 16, (at.x >> 16) + 1);
-    around.putWeights(i, fraction(at.x, fullWeights), fraction(at.y, fullWeights));
+    around.putWeights(i, fullFraction(at.x), fullFraction(at.y));
   });
 }
 
-void sampleInside(uint32_t* out, int32_t count, const PixelArea& picture, const Rect& limits, const Line& line,
-                  bool fullWeights) {
+void sampleInside(uint32_t* out, int32_t count, const PixelArea& picture, const Rect& limits, const Line& line) {
   const Rect whole{limits.left, limits.top, limits.right - 1, limits.bottom - 1};  // where all four lie inside
   const auto inside = [&](const Line& at) {
     return at.x >> 16 >= whole.left && at.x >> 16 < whole.right && at.y >> 16 >= whole.top && at.y >> 16 < whole.bottom;
   };
   if (inside(line) && inside(line.from(count - 1))) {
-    sampleLineSmooth(out, count, pixelAt(picture, 0, 0), static_cast<int32_t>(picture.pitch), line, fullWeights);
+    sampleLineSmooth(out, count, pixelAt(picture, 0, 0), static_cast<int32_t>(picture.pitch), line);
     return;
   }
   const auto column = [&](int64_t x) { return std::clamp<int64_t>(x, limits.left, limits.right - 1); };
@@ -110,7 +106,7 @@ void sampleInside(uint32_t* out, int32_t count, const PixelArea& picture, const 
   sampleAround(out, count, line, [&](Neighbours& around, int32_t i, const Line& at) {
     const int64_t x = at.x >> 16, y = at.y >> 16;
     around.putPixels(i, row(y), row(y + 1), column(x), column(x + 1));
-    around.putWeights(i, fraction(at.x, fullWeights), fraction(at.y, fullWeights));
+    around.putWeights(i, fullFraction(at.x), fullFraction(at.y));
   });
 }
 
@@ -155,7 +151,7 @@ void smoothTransformRow(uint32_t* to, int32_t count, const uint32_t* topLeft, in
                         int64_t yStep, int32_t pitch, int32_t opacity) {
   const Line line{x, y, xStep, yStep};
   blendSampled(to, count, plain.rule(), opacity, [&](uint32_t* out, int32_t first, int32_t length) {
-    sampleLineSmooth(out, length, topLeft, pitch, line.from(first), true);
+    sampleLineSmooth(out, length, topLeft, pitch, line.from(first));
   });
 }
 

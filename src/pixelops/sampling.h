@@ -22,12 +22,10 @@ struct Line {
   Line from(int64_t first) const { return {x + first * xStep, y + first * yStep, xStep, yStep}; }
 };
 void sampleLine(uint32_t* out, int32_t count, const uint32_t* topLeft, int32_t pitch, const Line& line);
-// The four pixels around each position, mixed. `fullWeights`: the fraction 255 / 256 counts as 1.
-void sampleLineSmooth(uint32_t* out, int32_t count, const uint32_t* topLeft, int32_t pitch, const Line& line,
-                      bool fullWeights);
+// The four pixels around each position, mixed. The fraction 255 / 256 counts as 1.
+void sampleLineSmooth(uint32_t* out, int32_t count, const uint32_t* topLeft, int32_t pitch, const Line& line);
 // The same where neighbours may lie outside `limits`: the nearest pixel inside stands for them.
-void sampleInside(uint32_t* out, int32_t count, const PixelArea& picture, const Rect& limits, const Line& line,
-                  bool fullWeights);
+void sampleInside(uint32_t* out, int32_t count, const PixelArea& picture, const Rect& limits, const Line& line);
 
 // Draws a row whose pixels come from sample(out, first, count), strip by strip, so that every blend method takes every
 // kind of source. Without a rule the samples are the result.

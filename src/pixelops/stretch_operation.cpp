@@ -2,6 +2,7 @@
 #include "pixelops/operations.h"
 #include "pixelops/resample.h"
 #include "pixelops/sampling.h"
+#include "pixelops/smooth_stretch.h"
 
 namespace vn {
 
@@ -69,16 +70,24 @@ Drawn<int> StretchBltRect(EngineBitmap& to, EngineBitmap& from, const Size* size
   }
 
   row::Plain* const rule = blendOf(method, opacity, hold).rule;
+  if (smooth) {
+    for (int32_t first = 0; first < columns.count; first += SmoothColumns::kMost) {
+      const int32_t count = std::min(SmoothColumns::kMost, columns.count - first);
+      SmoothColumns strip(*steady, read, columns.start + first * columns.step, columns.step, count);
+      std::array<uint32_t, SmoothColumns::kMost> pixels;
+      for (int32_t i = 0; i < rows.count; ++i) {
+        uint32_t* const row = pixelAt(target, columns.first + first, rows.first + i);
+        strip.row(rule ? pixels.data() : row, rows.start + i * rows.step);
+        if (rule) rule(row, pixels.data(), count, opacity);
+      }
+    }
+    return {0, drawn};
+  }
   for (int32_t i = 0; i < rows.count; ++i) {
-    const int64_t sourceY = rows.start + i * rows.step;
+    const uint32_t* const from = pixelAt(*steady, 0, (rows.start + i * rows.step) >> 16);
     uint32_t* const row = pixelAt(target, columns.first, rows.first + i);
     blendSampled(row, columns.count, rule, opacity, [&](uint32_t* out, int32_t first, int32_t count) {
-      const Line line = Line{columns.start, sourceY, columns.step, 0}.from(first);
-      if (!smooth) {
-        sampleRow(out, count, pixelAt(*steady, 0, sourceY >> 16), line.x, line.xStep);
-      } else {
-        sampleInside(out, count, *steady, read, line, false);
-      }
+      sampleRow(out, count, from, columns.start + first * columns.step, columns.step);
     });
   }
   return {0, drawn};

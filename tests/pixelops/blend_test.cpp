@@ -137,6 +137,12 @@ struct Position {
   int64_t x, y;  // 16.16
 };
 
+// Of `length` pixels that show `extent` source pixels from `low` on.
+int64_t smoothPosition(int64_t i, int64_t length, int64_t low, int64_t extent, bool mirrored) {
+  const int64_t step = extent * 65536 / length;
+  return low * 65536 + (extent * 65536 - step * (length - 1) - 65536) / 2 + (mirrored ? length - 1 - i : i) * step;
+}
+
 uint32_t smoothPixel(const Picture& source, const Rect& part, Position at) {
   const auto pixel = [&](int64_t x, int64_t y) {
     return source.at(std::clamp<int64_t>(x, part.left, part.right - 1),
@@ -175,12 +181,10 @@ TEST(Stretch, EveryMethodDrawsTheRightSourcePixels) {
             ASSERT_EQ(drawn.changed, placed.intersected(clip));
             expectUntouchedOutside(before, after, drawn.changed);
             const bool samples = smooth && !hold && (method == BlendMethod::kCopy || method == BlendMethod::kAddAlpha);
-            // Of `length` pixels that show `extent` source pixels from `low` on.
             const auto position = [&](int i, int length, int low, int extent, bool mirrored) -> int64_t {
+              if (samples) return smoothPosition(i, length, low, extent, mirrored);
               const int64_t step = extent * 65536 / length;
-              if (!samples) return mirrored ? (low + extent) * 65536 - 1 - i * step : low * 65536 + i * step;
-              return low * 65536 + (extent * 65536 - step * (length - 1) - 65536) / 2 +
-                     (mirrored ? length - 1 - i : i) * step;
+              return mirrored ? (low + extent) * 65536 - 1 - i * step : low * 65536 + i * step;
             };
             for (int32_t y = drawn.changed.top; y < drawn.changed.bottom; ++y) {
               for (int32_t x = drawn.changed.left; x < drawn.changed.right; ++x) {
@@ -193,6 +197,29 @@ TEST(Stretch, EveryMethodDrawsTheRightSourcePixels) {
             }
           }
         }
+      }
+    }
+  }
+}
+
+TEST(Stretch, SamplesPicturesOfAllSizesSmoothly) {
+  const Picture source(1500, 40);
+  const auto number = [](int low, int high) { return low + static_cast<int>(random() % (high - low + 1)); };
+  for (int round = 0; round < 60; ++round) {
+    const Size shown{number(1, round % 2 ? 4 : 1500), number(1, round % 3 ? 40 : 2)},
+        size{number(1, 2600), number(1, 60)};
+    if (shown == size) continue;
+    const Rect part = Rect::at(number(0, 1500 - shown.width), number(0, 40 - shown.height), shown.width, shown.height);
+    const bool mirrored = number(0, 1), flipped = number(0, 1);
+    const Size drawn{mirrored ? -size.width : size.width, flipped ? -size.height : size.height};
+    Picture after(size.width, size.height), from = source;
+    library().StretchBltRect(after, from, &drawn, mirrored ? size.width : 0, flipped ? size.height : 0, &part,
+                             BlendMethod::kCopy, kSampleBilinear, 255, false);
+    for (int32_t y = 0; y < size.height; ++y) {
+      for (int32_t x = 0; x < size.width; ++x) {
+        const Position at{smoothPosition(x, size.width, part.left, shown.width, mirrored),
+                          smoothPosition(y, size.height, part.top, shown.height, flipped)};
+        ASSERT_EQ(after.at(x, y), smoothPixel(source, part, at)) << round << ": " << x << ", " << y;
       }
     }
   }

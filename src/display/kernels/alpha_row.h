@@ -8,18 +8,29 @@ namespace vn {
 
 using HalfPixel = uint16_t __attribute__((may_alias));  // blue and green, or red and alpha
 
-// d + (s - d) * weight / 256 in every colour channel, rounded down; d's alpha stays. A channel fits into 16 bits before
-// it is divided, and the compiler mixes twice as many of those at once as of whole pixels.
-inline void lerpColors(uint32_t* to, const uint32_t* from, const HalfPixel* low, const HalfPixel* high, int32_t count) {
-  auto* const d = reinterpret_cast<HalfPixel*>(to);
-  const auto* const s = reinterpret_cast<const HalfPixel*>(from);
+// Weights of half pixels. Templates and `auto` forget that these may alias: such pointers need their type written out.
+struct HalfWeights {
+  const HalfPixel* first;
+
+  uint16_t operator[](int32_t i) const { return first[i]; }
+};
+
+// d + (s - d) * weight / 256 in every channel, rounded down; `low` and `high` are the weights of a half pixel's
+// channels. A channel fits into 16 bits before it is divided, and the compiler mixes twice as many of those at once as
+// of whole pixels.
+template <class Weights>
+inline void lerpHalves(uint32_t* out, const uint32_t* to, const uint32_t* from, Weights low, Weights high,
+                       int32_t count) {
+  HalfPixel* const mixed = reinterpret_cast<HalfPixel*>(out);
+  const HalfPixel* const d = reinterpret_cast<const HalfPixel*>(to);
+  const HalfPixel* const s = reinterpret_cast<const HalfPixel*>(from);
 #pragma GCC ivdep
   for (int32_t i = 0; i < 2 * count; ++i) {
     const uint16_t lowStep = static_cast<uint16_t>((s[i] & 255) - (d[i] & 255)) * low[i];
     const uint16_t highStep = static_cast<uint16_t>((s[i] >> 8) - (d[i] >> 8)) * high[i];
     const uint16_t lowMixed = static_cast<uint16_t>(d[i] << 8) + lowStep;
     const uint16_t highMixed = (d[i] & 0xFF00) + highStep;
-    d[i] = lowMixed >> 8 | (highMixed & 0xFF00);
+    mixed[i] = lowMixed >> 8 | (highMixed & 0xFF00);
   }
 }
 
@@ -47,7 +58,9 @@ inline void blendRowByAlpha(uint32_t* to, const uint32_t* from, int32_t count, u
       greenWeights[i] = AlphaScale(opacity == 255 ? alphaOf(s[i]) : blendProduct(opacity, alphaOf(s[i])));
       redBlueWeights[i] = greenWeights[i] | greenWeights[i] << 16;
     }
-    lerpColors(d, s, reinterpret_cast<HalfPixel*>(redBlueWeights), reinterpret_cast<HalfPixel*>(greenWeights), length);
+    const HalfWeights low{reinterpret_cast<const HalfPixel*>(redBlueWeights)};
+    const HalfWeights high{reinterpret_cast<const HalfPixel*>(greenWeights)};  // d's alpha stays
+    lerpHalves(d, d, s, low, high, length);
   }
 }
 
