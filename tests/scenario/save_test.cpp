@@ -129,13 +129,14 @@ TEST_F(SaveTest, AnUpdatedSceneGoesOnAtItsMessage) {
   }
 }
 
-// --- Updates of the game. Each case is read up to a page, saved there, and loaded in the next build.
+// --- Updates of the game. Each case is read up to a page, saved there, and loaded in the next build; without a page
+// the scene saves by itself.
 class UpdateTest : public SaveTest {
  public:
   using Scenes = std::map<std::string, std::string>;
 
   std::string pagesAfter(const Scenes& before, const std::string& page, const Scenes& after) {
-    bool saved = false;
+    bool saved = page.empty();
     play(before, [&] {
       if (saved || !game.pages().ends_with(page + "\n")) return;
       saved = true;
@@ -195,6 +196,20 @@ TEST_F(UpdateTest, GoesOnAtItsPage) {
   };
   for (const auto& [after, pages] : updates)
     EXPECT_EQ(pagesAfter({{"A", kBefore}}, "三", {{"A", after}}), pages) << after;
+}
+
+// Between two pages nothing that was done is done again, and nothing is left out.
+TEST_F(UpdateTest, AScenesOwnSaveGoesOnBehindIt) {
+  const auto scene = [](const std::string& first, const std::string& second) {
+    return UpdateTest::Scenes{{"A", "[script gold += 10]" + first + "\n\n[script gold += 1][script SaveSlot(0, 1)]\n" +
+                                        "[script gold += 100]" + second + "[PrintNumber gold]\n\n三"}};
+  };
+  EXPECT_EQ(pagesAfter(scene("一", "二"), "", scene("一", "二")), "二118 三 ");
+  EXPECT_EQ(pagesAfter(scene("一", "二"), "", scene("ひとつ", "ふたつ")), "ふたつ118 三 ");
+  EXPECT_EQ(pagesAfter(scene("一", "二"), "", scene("零\n\n一", "二")), "二118 三 ");
+  const Scenes early = {{"A", "[script gold += 1][script SaveSlot(0, 1)]一[PrintNumber gold]"}};
+  EXPECT_EQ(pagesAfter(early, "", {{"A", "[script gold += 1][script SaveSlot(0, 1)]いち[PrintNumber gold]"}}),
+            "いち8 ");
 }
 
 TEST_F(UpdateTest, ChoicesGoWithTheirPage) {

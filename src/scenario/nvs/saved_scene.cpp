@@ -114,7 +114,7 @@ int NvsScene::WriteSavedState(ByteWriter& to, bool withHistory) {
   to.u8(interpreter.waits());
   writeText(to, interpreter.gathered);
   for (const int page : {0, 1}) to.write(layers.background(page).viewBefore);
-  files.SaveMarks(to, state.run.messageId);
+  files.SaveTraces(to, interpreter.place());
   to.patch(sizeAt, static_cast<uint32_t>(to.position() - sizeAt - 4));
   return 0;
 }
@@ -159,9 +159,10 @@ std::unique_ptr<SavedScene> NvsScene::ReadSavedState(ByteReader& from, bool with
   readText(extension, saved->gathered);
   for (RecordedView& view : saved->viewsBefore) view = extension.read<RecordedView>();
   const bool whole = extension.ok();  // the first version's saves end before
-  if (whole && !extension.atEnd()) saved->files->ReadMarks(extension);
+  if (whole && !extension.atEnd()) saved->files->ReadTraces(extension);
   RunRecord& run = saved->state.run;
-  const TobFile::Saved::Place place = saved->files->GoOn(whole ? sum : 0, run.messageId);
+  const bool onPage = run.waiting || !saved->choices.empty() || !saved->gathered.text.empty();
+  const TobFile::Saved::Place place = saved->files->GoOn(whole ? sum : 0, onPage, run.messageId);
   if (place == TobFile::Saved::Place::kSame) {
     saved->resume = waits ? SceneResume::kWait : SceneResume::kText;
     return saved;
@@ -169,11 +170,10 @@ std::unique_ptr<SavedScene> NvsScene::ReadSavedState(ByteReader& from, bool with
   // What the player had before him is gone, or built anew.
   saved->gathered = {};
   if (place != TobFile::Saved::Place::kQuestion) saved->choices.clear();
-  saved->resume = SceneResume::kReread;
-  if (place == TobFile::Saved::Place::kText) {
-    saved->resume = SceneResume::kText;
-    run.waiting = run.choosing = false;
-  }
+  const bool page = place != TobFile::Saved::Place::kText;
+  saved->resume = page ? SceneResume::kReread : SceneResume::kText;
+  run.waiting = page;
+  run.choosing = !saved->choices.empty();
   return saved;
 }
 

@@ -118,11 +118,11 @@ std::vector<uint32_t> SceneMap::commands(uint32_t from, uint32_t to) const {
   return places;
 }
 
-CallTrace SceneMap::markCall(uint32_t offset) const {
-  const int32_t message = messageAt(offset - (offset > 0));  // another may begin right behind the call
+PlaceTrace SceneMap::markPlace(uint32_t offset) const {
+  const int32_t message = messageAt(offset - (offset > 0));  // another may begin right here
   const uint32_t begin = offsetOf(message), end = offsetOf(kAll);
   const auto counted = [](size_t count) { return static_cast<uint16_t>(std::min<size_t>(count, 0xFFFF)); };
-  CallTrace trace{.message = markMessage(message)};
+  PlaceTrace trace{.message = markMessage(message)};
   look(begin, offset, [&](SceneScan::Item item, const SceneScan& scan) {
     if (isCall(item, scan) && scan.position() == offset) trace.target = targetOf(scan);
   });
@@ -170,7 +170,7 @@ SceneMap::Found SceneMap::findMessage(const MessageTrace& mark) const {
 
 // As long as the target is called as often as before, the calls only have to be counted. Otherwise the call is sought
 // between its message and what was the next one: pages may have been put there.
-uint32_t SceneMap::findCall(const CallTrace& trace) const {
+uint32_t SceneMap::findPlace(const PlaceTrace& trace) const {
   constexpr int32_t kOwn = MessageTrace::kAround;
   const uint32_t textEnd = offsetOf(kAll);
   const std::vector<uint32_t> all = callsOf(trace.target, 0, textEnd);
@@ -186,7 +186,8 @@ uint32_t SceneMap::findCall(const CallTrace& trace) const {
   if (!calls.empty()) return calls[std::clamp<size_t>(trace.inMessage, 1, calls.size()) - 1];
   if (found.gone) return end;
   const std::vector<uint32_t> places = commands(begin, end);
-  return places[std::clamp<size_t>(trace.commands, 1, places.size()) - 1];
+  const size_t left = trace.target && trace.commands > 0 ? trace.commands - 1u : trace.commands;
+  return places[std::min(left, places.size() - 1)];
 }
 
 uint32_t SceneMap::nearestCall(uint32_t offset) const {

@@ -22,14 +22,14 @@ struct MessageTrace {
   Texts texts{};
 };
 
-// The place behind a call: where in its message that stands.
-struct CallTrace {
+// A place, by the message that it lies in and the command that stands before it.
+struct PlaceTrace {
   MessageTrace message;
-  uint32_t target = 0;     // the sum of what is called; 0 the place is behind no call
-  uint16_t inFile = 0;     // it is that many-th call of this target in the file,
+  uint32_t target = 0;     // the sum of what the command calls; 0 it is no call. Else it is
+  uint16_t inFile = 0;     // that many-th call of this target in the file,
   uint16_t ofAll = 0;      // of so many,
-  uint16_t inMessage = 0;  // and that many-th one since its message began,
-  uint16_t commands = 0;   // where it is that many-th command
+  uint16_t inMessage = 0;  // and that many-th one since the message began
+  uint16_t commands = 0;   // since the message began; the last one is it
 };
 
 class SceneMap {
@@ -43,7 +43,7 @@ class SceneMap {
   bool offersChoices(int32_t message) const;
 
   MessageTrace markMessage(int32_t number) const;
-  CallTrace markCall(uint32_t offset) const;
+  PlaceTrace markPlace(uint32_t offset) const;
 
   // The message in this file, or when it has gone the nearest one before it, which may be -1.
   struct Found {
@@ -51,9 +51,9 @@ class SceneMap {
     bool gone;
   };
   Found findMessage(const MessageTrace& mark) const;
-  // Behind the same call; when that has gone, behind the command before it, or when its message has gone, too, at the
-  // next message.
-  uint32_t findCall(const CallTrace& mark) const;
+  // Behind the same command. A call that has gone leads behind the command before it, and when its message has gone,
+  // too, to the next one.
+  uint32_t findPlace(const PlaceTrace& trace) const;
   // For saves without marks: the nearest place behind a call, which in an unchanged file is the offset itself.
   uint32_t nearestCall(uint32_t offset) const;
 

@@ -246,16 +246,16 @@ int TobFile::SaveState(ByteWriter& to, Address place) const {
   return 0;
 }
 
-// Around the running message the sums of texts; for each call the sum of the file to return to, the message that goes
-// on there, and the place in it.
-void TobFile::SaveMarks(ByteWriter& to, int32_t message) const {
+// The place where the text goes on; for each call the sum of the file to return to, the message that goes on there, and
+// the place.
+void TobFile::SaveTraces(ByteWriter& to, Address place) const {
   if (!current_) return;
-  to.write(current_->map().markMessage(message).texts);
+  to.write(current_->map().markPlace(place - begin()));
   const std::vector<TobBlock*> files = filesOf(stack_, kept_, returns_, position_);
   for (size_t i = 0; i < returns_.size(); ++i) {
-    Saved::CallPlace place{.sum = 0, .message = returns_[i].message, .mark = {}};
-    if (files[i]) place.sum = files[i]->sum, place.mark = files[i]->map().markCall(returns_[i].offset);
-    to.write(place);
+    Saved::CallPlace call{.sum = 0, .message = returns_[i].message, .trace = {}};
+    if (files[i]) call.sum = files[i]->sum, call.trace = files[i]->map().markPlace(returns_[i].offset);
+    to.write(call);
   }
 }
 
@@ -299,14 +299,20 @@ void TobFile::Take(std::unique_ptr<Saved> saved) {
 
 // --- A save in the files as they are today.
 
-void TobFile::Saved::ReadMarks(ByteReader& from) {
-  texts = from.read<decltype(texts)>();
-  for (size_t i = 0; i < returns.size(); ++i) {
+void TobFile::Saved::ReadTraces(ByteReader& from) {
+  const auto read = [&] {
     constexpr int32_t kMostMessages = 1 << 24;
-    CallPlace& place = calls.emplace_back(from.read<CallPlace>());
-    place.mark.message.number = std::clamp(place.mark.message.number, -1, kMostMessages);
+    PlaceTrace trace = from.read<PlaceTrace>();
+    trace.message.number = std::clamp(trace.message.number, -1, kMostMessages);
+    return trace;
+  };
+  here = read();
+  for (size_t i = 0; i < returns.size(); ++i) {
+    const uint32_t sum = from.u32();
+    const int32_t message = from.i32();
+    calls.push_back({sum, message, read()});
   }
-  if (!from.ok()) texts = {}, calls.clear();
+  if (!from.ok()) here.reset(), calls.clear();
 }
 
 void TobFile::Saved::findReturns() {
@@ -314,13 +320,12 @@ void TobFile::Saved::findReturns() {
   for (size_t i = 0; i < returns.size(); ++i) {
     if (!files[i]) continue;
     ReturnEntry& back = returns[i];
-    const bool marked = !calls.empty();
-    if (marked && calls[i].sum == files[i]->sum) {
+    if (here && calls[i].sum == files[i]->sum) {
       back.message = calls[i].message;
       continue;
     }
     const SceneMap map = files[i]->map();
-    back.offset = marked ? map.findCall(calls[i].mark) : map.nearestCall(back.offset);
+    back.offset = here ? map.findPlace(calls[i].trace) : map.nearestCall(back.offset);
     back.message = map.messageAt(back.offset - (back.offset > 0));
   }
 }
@@ -349,14 +354,19 @@ bool TobFile::Saved::leaveMissingFiles(int32_t& message) {
   return left;
 }
 
-TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, int32_t& message) {
+TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, int32_t& message) {
   findReturns();
   if (leaveMissingFiles(message)) return Place::kText;
   const TobBlock& file = *blockAt(position, stack, kept);
   if (sum == file.sum && offset <= file.codeSize()) return Place::kSame;
   const SceneMap map = file.map();
-  const SceneMap::Found found = map.findMessage({.number = message, .texts = texts});
-  const bool none = message < 0 || file.tableCount == 0;
+  if (here && !onPage) {
+    offset = map.findPlace(*here);
+    message = map.messageAt(offset - (offset > 0));
+    return Place::kText;
+  }
+  const SceneMap::Found found = map.findMessage(here ? here->message : MessageTrace{.number = message, .texts = {}});
+  const bool none = found.message < 0 && (!found.gone || file.tableCount == 0);
   message = none ? -1 : std::max(found.message, 0);
   offset = map.offsetOf(message);
   if (none) return Place::kText;

@@ -67,7 +67,7 @@ class TobFile {
   // --- What saves keep: the files' names, the ways back, and the place where the text goes on; and elsewhere what
   // finds the places again in changed files.
   int SaveState(ByteWriter& to, Address place) const;  // 0; 1 nothing runs
-  void SaveMarks(ByteWriter& to, int32_t message) const;
+  void SaveTraces(ByteWriter& to, Address place) const;
   // The files of a save, which count once they are taken over. Null: 1 damaged; 2 none of the files is there any more.
   class Saved;
   std::unique_ptr<Saved> ReadState(ByteReader& from, int& code) const;
@@ -119,24 +119,24 @@ class TobFile {
 
 class TobFile::Saved {
  public:
-  void ReadMarks(ByteReader& from);  // saves of the first versions have none
+  void ReadTraces(ByteReader& from);  // saves of the first versions have none
 
-  // Finds all places in the files as they are today. `sum`: of the current file, as it was, 0 unknown; `message`: the
-  // one that ran, which becomes the one that runs now.
+  // Finds all places in the files as they are today. `sum`: of the current file, as it was, 0 unknown; `onPage`: the
+  // player has some of a page before him; `message`: the one that ran, which becomes the one that runs now.
   enum class Place {
     kSame,      // nothing has changed there
     kMessage,   // the message begins again, or the nearest one that is left
     kQuestion,  // the same, and it still has choices
-    kText       // without a message: where the text begins, or behind the call of a file that is gone
+    kText       // the text goes on: where no page stood, behind the call of a file that is gone, or from its begin
   };
-  Place GoOn(uint32_t sum, int32_t& message);
+  Place GoOn(uint32_t sum, bool onPage, int32_t& message);
 
  private:
   friend class TobFile;
   struct CallPlace {
     uint32_t sum;  // of the file
     int32_t message;
-    CallTrace mark;
+    PlaceTrace trace;
   };
   static_assert(sizeof(CallPlace) == 92);
   void findReturns();
@@ -146,8 +146,8 @@ class TobFile::Saved {
   Returns returns;
   int32_t position = kStackTop;
   uint32_t offset = 0;
-  MessageTrace::Texts texts{};  // around the message
-  std::vector<CallPlace> calls;
+  std::optional<PlaceTrace> here;
+  std::vector<CallPlace> calls;  // none without `here`
 };
 
 }  // namespace vn
