@@ -168,12 +168,11 @@ void ConfigSheet::drawMouseAndJoystick(Sheet& sheet) {
 void ConfigSheet::drawOther(Sheet& sheet) {
   const bool movies = app_.movies.IsLoaded(FilmWay::kDeck) || app_.movies.IsLoaded(FilmWay::kCanvas);
   check(sheet, "セーブ時に現在のテキストをコメントとして設定する", edited_.textAsSaveComment);
-  check(sheet, "画面下にマウスカーソル移動でフレームを消去する", edited_.hideFrameAtBottom);
+  check(sheet, "画面下のボタンは、マウスカーソルを近づけた時だけ表示する", edited_.hideFrameAtBottom);
   check(sheet, "Webページ表示時に確認ダイアログを表示する", edited_.confirmWebPages);
   sheet.line();
   check(sheet, "ムービーを再生する", edited_.playMovies, movies);
   const bool plays = movies && edited_.playMovies;
-  check(sheet, "DirectShowウィンドウを使用する", edited_.movieWindow, plays);
   if (number(sheet, "音量", edited_.movieVolume, 256, 1, "", plays))
     app_.movies.SetVolume(static_cast<int32_t>(edited_.movieVolume));
   sheet.line();

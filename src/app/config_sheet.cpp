@@ -55,8 +55,7 @@ void ConfigSheet::restoreDefaults() {
       break;
     case kOther:
       restore(&AppConfig::textAsSaveComment, &AppConfig::hideFrameAtBottom, &AppConfig::confirmWebPages,
-              &AppConfig::playMovies, &AppConfig::movieWindow, &AppConfig::popUpHints, &AppConfig::historyPages,
-              &AppConfig::saveHistory);
+              &AppConfig::playMovies, &AppConfig::popUpHints, &AppConfig::historyPages, &AppConfig::saveHistory);
       edited_.movieVolume = kDefaults.movieVolume;
       edited_.popUpHintDelay = kDefaults.popUpHintDelay;
       app_.movies.SetVolume(static_cast<int32_t>(edited_.movieVolume));
@@ -69,11 +68,13 @@ void ConfigSheet::restoreDefaults() {
 }
 
 void ConfigSheet::apply() {
-  app_.settings.config = edited_;
+  const AppConfig before = std::exchange(app_.settings.config, edited_);
   app_.ApplyInputSettings();
   app_.window.ApplySettings();
   if (Game* game = app_.game.get()) {
-    game->controls.SetTracking(edited_.popUpHints != 0, edited_.popUpHintDelay, 0);
+    // A game may have a mind of its own about the hints, until the player wants them otherwise.
+    if (edited_.popUpHints != before.popUpHints || edited_.popUpHintDelay != before.popUpHintDelay)
+      game->controls.SetTracking(edited_.popUpHints != 0, edited_.popUpHintDelay, 0);
     if (game->scene) game->scene->SetHistoryLength();
     game->settingsChanged = true;  // for scripts that follow them on their own
   }

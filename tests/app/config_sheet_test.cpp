@@ -129,8 +129,7 @@ TEST_F(ConfigSheetTest, CancelKeepsEverythingButThePage) {
   touch("その他", 2);
   touch("ポップアップヒントを表示する");
   touch("テキスト履歴 保存ページ数", 20);
-  EXPECT_EQ(look().locked, (std::vector<std::string>{"ムービーを再生する", "DirectShowウィンドウを使用する", "音量",
-                                                     "表示までの時間"}));
+  EXPECT_EQ(look().locked, (std::vector<std::string>{"ムービーを再生する", "音量", "表示までの時間"}));
   close("cancel");
   EXPECT_EQ(app.settings.config.popUpHints, 1);
   EXPECT_EQ(app.settings.config.historyPages, 150);
@@ -165,6 +164,37 @@ TEST(ConfigSheetInTheGame, IsOpenedByTheMenuAndSavedByOk) {
   program.answers = {"cancel", "ok"};
   EXPECT_EQ(program.play(), 0);
   EXPECT_EQ(program.events, "settings [cancel]\nsettings [ok]\n");
+}
+
+// A player who sets something else leaves alone what the game has done to the hints at the pointer.
+TEST(ConfigSheetInTheGame, LeavesTheHintsAsTheGameWantsThem) {
+  for (const bool on : {true, false}) {
+    Program program;
+    program.game.scripts["MAIN"] = R"(
+      local screen = CreateOverlayCanvas(1280, 720, 32, 1)
+      SetControlCanvas(screen)
+      SetScreenImage(screen)
+      SetStageBackgroundColor(screen, 0x305070, 1)
+      local button = CreatePushButton(0, 0, 400, 400, 0x00FFFFFF, 0x00FFFFFF, 0x00FFFFFF, 0)
+      SetControlName(button, "Help")
+      AddControl(button, -1)
+      SetControlTracking()" + std::to_string(on) +
+                                   R"(, 100, 0)
+      while 1 {
+        yield
+        ProcessControlInput()
+      }
+    )";
+    std::vector<uint32_t> picture;
+    const auto look = [&] { picture = program.platform->window().shownPicture(); };
+    program.at(100, look);
+    program.at(200, [&] { program.app->window.PostWindowCommand(WindowCommand::kSettings, false); });
+    program.at(400, [&] { program.platform->put({.kind = WindowEvent::kPointer, .position = {100, 100}}); });
+    program.at(2000, [&] { EXPECT_EQ(picture != program.platform->window().shownPicture(), on); });
+    program.endAt(2100);
+    program.answers = {"ok"};
+    EXPECT_EQ(program.play(), 0);
+  }
 }
 
 }  // namespace

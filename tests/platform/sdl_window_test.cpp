@@ -100,6 +100,20 @@ TEST_F(SdlDesktopTest, TheTitleBarStaysWhereThePlayerCanReachIt) {
       << desktop_->frame().top << ' ' << desktop_->frame().bottom;
 }
 
+// A window that is larger than the desktop is shown smaller. Where the player left it, it opens again.
+TEST_F(SdlDesktopTest, OpensWhereItWas) {
+  window().setMenu({{0, sjis("ゲーム(&G)"), true, {{7, sjis("セーブ")}}}});
+  WindowOptions options{.title = {}, .client = {980, 800}, .position = {}};
+  std::optional<Point> place;
+  for (int start = 0; start < 3; ++start) {
+    ASSERT_TRUE(window().open(options));
+    EXPECT_LT(window().clientSize().width, 980);
+    if (place) EXPECT_EQ(window().position(), place);
+    options.position = place = window().position();
+    window().close();
+  }
+}
+
 TEST_F(SdlDesktopTest, ComesToTheFrontFromAnotherWorkspace) {
   openWithPicture({640, 480});
   ASSERT_TRUE(screen_.waitFor([&] { return window().waitForEvent(0), window().active(); }));
@@ -216,7 +230,8 @@ TEST_F(SdlWindowTest, AMovieLiesAboveThePictureAndMovesOnItsOwn) {
 TEST_F(SdlWindowTest, TheMenuBarAddsToTheWindowAndTellsWhatWasChosen) {
   openWithPicture({320, 240});
   window().setMenu(
-      {{0, sjis("ゲーム(&G)"), true, {{7, sjis("セーブ")}, {8, sjis("ロード"), false}, {9, sjis("終了(&Q)")}}}});
+      {{0, sjis("ゲーム(&G)"), true, {{7, sjis("セーブ")}, {8, sjis("ロード"), false}, {9, sjis("終了(&Q)")}}},
+       {5, sjis("設定(&C)")}});
   EXPECT_EQ(window().clientSize(), (Size{320, 240}));
   window().present(0);
   const Rect sky = screen_.waitForColor(kSky);
@@ -227,6 +242,11 @@ TEST_F(SdlWindowTest, TheMenuBarAddsToTheWindowAndTellsWhatWasChosen) {
   screen_.act("key Alt key q");
   EXPECT_EQ(next(WindowEvent::kMenu)->code, 9);
   EXPECT_FALSE(window().menuOpen());
+  // A title without a list is chosen itself, and stands between the others.
+  screen_.act("key Alt key Right key Return");
+  EXPECT_EQ(next(WindowEvent::kMenu)->code, 5);
+  screen_.act("key Alt key Right key Right key Down key Return");
+  EXPECT_EQ(next(WindowEvent::kMenu)->code, 9);
 
   // Over the full screen it waits for the pointer at the top edge, and goes with it.
   const auto becomes = [&](bool open) {
@@ -335,6 +355,33 @@ TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) 
   EXPECT_EQ(dialogs().openFile(request), (folder / "deep/c.SAV").string());
   EXPECT_EQ(filter, 0);
   opener.join();
+
+  // Whatever the dialog writes into the field, the player goes on from there: a folder that is opened takes its name
+  // along, and a chosen file is replaced by what is typed.
+  request.filters.clear();
+  request.name = "long name";
+  std::thread writer([&] {
+    screen_.waitForColor(kMarkedButton);
+    screen_.act("key ctrl+a type --delay 20 deep");
+    screen_.act("key Return key shift+Tab key Down key Tab");
+    screen_.act("type --delay 20 new");
+    screen_.act("key Return");
+  });
+  EXPECT_EQ(dialogs().saveFile(request), (folder / "deep/new.sav").string());
+  writer.join();
+
+  // There is no such folder: nothing can be saved there.
+  request.name = "none/b";
+  std::thread lost([&] {
+    const Rect save = screen_.waitForColor(kMarkedButton);
+    screen_.act("key Return");
+    EXPECT_TRUE(screen_.waitFor([&] { return screen_.waitForColor(kMarkedButton) != save; }));
+    screen_.act("key Return");
+    EXPECT_TRUE(screen_.waitFor([&] { return screen_.waitForColor(kMarkedButton) == save; }));
+    screen_.act("key Escape");
+  });
+  EXPECT_EQ(dialogs().saveFile(request), std::nullopt);
+  lost.join();
 
   request.name = "b";
   std::thread saver([&] {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <thread>
 
 #include "scenario/engine/run_command.h"
 #include "scenario/game_fixture.h"
@@ -84,9 +85,13 @@ TEST_F(DesktopCommands, NobodyWaitsForWhatAProgramLeavesBehind) {
 }
 
 TEST_F(DesktopCommands, OpensOnlyWhatBelongsToTheGame) {
+  makeProgram("my tool", "echo started > done.txt");
+  std::filesystem::create_symlink("/bin/true", game.folder.path() + "/game/foreign");
   game.make("manual.txt", "x");
   game.run(R"(
     OpenDocument("manual.txt")
+    OpenDocument("my tool")
+    OpenDocument("foreign")
     OpenDocument("Z:\\etc\\passwd")
     OpenDocument("https://example.invalid/a?b")
     OpenDocument("javascript:1")
@@ -95,6 +100,11 @@ TEST_F(DesktopCommands, OpensOnlyWhatBelongsToTheGame) {
   const std::string folder = game.folder.path() + "/game";
   EXPECT_NE(game.log.find("opened: " + folder + "/manual.txt"), std::string::npos);
   EXPECT_EQ(game.log.find("opened: /etc"), std::string::npos);
+  EXPECT_EQ(game.log.find("opened: " + folder + "/my tool"), std::string::npos);
+  for (int i = 0; i < 1000 && game.textOf("done.txt") != "started\n"; ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  EXPECT_EQ(game.textOf("done.txt"), "started\n");
+  EXPECT_NE(game.log.find("a game may not start this: C:\\GAME\\foreign"), std::string::npos);
   EXPECT_NE(game.log.find("web page: https://example.invalid/a?b"), std::string::npos);
   EXPECT_EQ(game.run("retNvsExp = OpenFolderWindow(\".\\\\\") * 10 + OpenFolderWindow(\"manual.txt\")"), 2);
 }

@@ -75,5 +75,21 @@ TEST(DialogCommands, ThePlayerChoosesFilesAndFolders) {
   }
 }
 
+// Who has chosen a name that no script could take finds himself where he was.
+TEST(DialogCommands, ThePlayerChoosesAnotherNameInTheSameFolder) {
+  GameFixture game;
+  game.make("SAVE/deep/x", "x");
+  game.platform->answer("file SAVE/deep/" + std::string(245, 'x'));
+  game.platform->answer("file new");
+  game.run(R"(
+    shared path = text[260]
+    shared name = text[260]
+    SaveFileDialog("保存", path, name, 0, 0, "txt")
+    retNvsExp = path
+  )");
+  EXPECT_EQ(game.text(), "C:\\GAME\\SAVE\\deep\\new.txt");
+  EXPECT_EQ(game.window.told.size(), 1u);
+}
+
 }  // namespace
 }  // namespace vn

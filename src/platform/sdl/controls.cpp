@@ -332,6 +332,12 @@ bool Controls::choice(const std::string& text, int32_t& value, const std::vector
 
 bool Controls::textField(std::string& utf8, float width, uint32_t maximumBytes) {
   const bool focused = takeFocus();
+  // The dialog has written another text: the place of the cursor in the old one means nothing there.
+  if (const ImGuiID id = ImGui::GetID(""); utf8 != left_ && ImGui::GetInputTextState(id)) {
+    if (ImGui::GetActiveID() == id) ImGui::ClearActiveID();
+    ImGui::GetCurrentContext()->InputTextState.ID = 0;
+    editing_ = -1;
+  }
   const ImVec2 from = ImGui::GetCursorScreenPos();
   ImGui::SetNextItemWidth(width);
   if (focused && editing_ != next_ - 1) ImGui::SetKeyboardFocusHere();
@@ -339,7 +345,7 @@ bool Controls::textField(std::string& utf8, float width, uint32_t maximumBytes) 
   const bool changed = ImGui::InputText(
       "", &utf8, ImGuiInputTextFlags_CallbackEdit | ImGuiInputTextFlags_CallbackCharFilter, cutEdited, &maximumBytes);
   if (focused) ImGui::PopStyleColor();
-  ui_.use(utf8);
+  left_ = ui_.use(utf8);
   const bool clicked = ImGui::IsItemClicked();
   if (ImGui::IsItemActive()) {
     if (focused || clicked) {

@@ -68,6 +68,7 @@ class Controls : public Sheet {
   int32_t pageTurns_ = 0;  // that Control with Tab has asked for
   bool keysWanted_ = false, keysTaken_ = false;
   std::string utf8_;
+  std::string left_;  // what a text field held when it was last described
   std::optional<int32_t> result_;
   ImVec2 firstButton_{};
 };

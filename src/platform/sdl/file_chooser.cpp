@@ -118,8 +118,11 @@ void Chooser::accept(Controls& controls) {
   box.title = request_.title;
   box.icon = Icon::kWarning;
   const std::string quoted = sjis("「") + fromUtf8(path.filename().string()) + sjis("」");
-  if (what_ == Choose::kFileToOpen && !exists) {
-    box.text = quoted + sjis("が見つかりません。");
+  const bool hasFolder = fs::is_directory(path.parent_path(), error);
+  if (!hasFolder || (what_ == Choose::kFileToOpen && !exists)) {
+    const std::string missing =
+        hasFolder ? quoted : sjis("フォルダ「") + fromUtf8(path.parent_path().lexically_normal().string()) + sjis("」");
+    box.text = missing + sjis("が見つかりません。");
     dialogs_.box(box);
     return;
   }

@@ -61,7 +61,7 @@ void Menu::showBar(bool on) {
 void Menu::openByKeyboard() {
   close();
   if (!barShown_ || items_.empty()) return;
-  keyboard_ = true;
+  active_ = true;
   openTitle(0);
   step(1);
 }
@@ -69,7 +69,7 @@ void Menu::openByKeyboard() {
 void Menu::close() {
   changed_ = changed_ || open() || title_ >= 0;
   levels_.clear();
-  keyboard_ = false;
+  active_ = false;
   title_ = -1;
 }
 
@@ -87,6 +87,7 @@ void Menu::openTitle(int32_t index) {
   const MenuItem& item = items_[static_cast<size_t>(title_)];
   const Rect place = static_cast<size_t>(title_) < titles_.size() ? titles_[static_cast<size_t>(title_)] : Rect{};
   if (!item.items.empty() && item.enabled) levels_.push_back({&item.items, -1, {place.left, barHeight()}});
+  active_ = active_ || levels_.empty();
   changed_ = true;
 }
 
@@ -173,7 +174,8 @@ void Menu::keyDown(SDL_Scancode key) {
       const Level* level = levels_.empty() ? nullptr : &levels_.back();
       const MenuItem* item =
           level && level->cursor >= 0 ? &(*level->items)[static_cast<size_t>(level->cursor)] : nullptr;
-      if (item && !item->items.empty()) {
+      if (!level && title_ >= 0) item = &items_[static_cast<size_t>(title_)];  // it has no list
+      if (level && item && !item->items.empty()) {
         openRow(levels_.size() - 1, level->cursor);
         step(1);
       } else if (key == SDL_SCANCODE_RIGHT) {
@@ -181,7 +183,7 @@ void Menu::keyDown(SDL_Scancode key) {
           openTitle(title_ + 1);
           step(1);
         }
-      } else if (item && canMark(*item)) {
+      } else if (item && item->items.empty() && canMark(*item)) {
         choose(*item);
       }
       break;

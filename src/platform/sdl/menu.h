@@ -22,7 +22,7 @@ class Menu {
   bool barShown() const { return barShown_; }
   int32_t barHeight() const { return ui.fontHeight() * 7 / 4; }
 
-  bool open() const { return !levels_.empty() || keyboard_; }
+  bool open() const { return !levels_.empty() || active_; }
   void openByKeyboard();  // the first menu of the bar
   void close();
 
@@ -59,7 +59,8 @@ class Menu {
   std::vector<Rect> titles_;   // of the bar, since it was last described
   std::vector<Level> levels_;  // open menus, the outermost first
   int32_t title_ = -1;         // marked one in the bar
-  bool barShown_ = false, keyboard_ = false, changed_ = true;
+  bool barShown_ = false, changed_ = true;
+  bool active_ = false;  // the bar has the input, also where the marked title has no list
   Size described_;
   std::optional<int32_t> chosen_;
 };

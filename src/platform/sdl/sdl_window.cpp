@@ -84,7 +84,7 @@ bool SdlWindow::open(const WindowOptions& options) {
     // Desktops put the frame where the client area should be.
     if (!options.position) SDL_GetWindowPosition(window, &corner.x, &corner.y);
     if (const Size size = fitted(windowedClient_); size != windowedClient_) {
-      corner.x += (windowedClient_.width - size.width) / 2;
+      if (!options.position) corner.x += (windowedClient_.width - size.width) / 2;
       windowedClient_ = size;
       resizeWindow();
     }

@@ -32,14 +32,14 @@ std::optional<HostPath> toStart(Game& game, std::string_view name) {
   return game.files.paths().MakeFullPath(path, name) ? game.files.paths().forStarting(path) : std::nullopt;
 }
 
-// An address, or a file with the program that the player has for it.
+// An address, a program of the game, or a file with the program that the player has for it.
 int32_t CmdOpenDocument(Game& game, const Args& args) {
   System& system = game.platform.system();
   const std::string name(args.text(0));
   if (isAddress(name)) {
     system.openAddress(name);
   } else if (const std::optional<HostPath> file = toStart(game, name)) {
-    system.openFile(*file);
+    if (RunCommand(game, '"' + name + '"', ProgramWait::kNotAtAll, {}) != 0) system.openFile(*file);
   }
   return 0;
 }

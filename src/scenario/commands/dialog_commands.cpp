@@ -96,14 +96,17 @@ std::vector<FileFilter> filtersIn(std::string_view text) {
   return filters;
 }
 
-// Asks again while the player chooses what no script could name.
+// Asks again while the player chooses what no script could name, from where he was.
 template <class Ask>
-std::optional<std::string> askForPath(Game& game, Ask ask) {
+std::optional<std::string> askForPath(Game& game, FileRequest& request, Ask ask) {
   while (game.frames.LookAround()) {
     const std::optional<HostPath> chosen = ask();
     if (!chosen) break;
     const std::optional<std::string> path = game.files.paths().toEngine(*chosen);
     if (path) return path;
+    const size_t slash = chosen->rfind('/');
+    request.folder = chosen->substr(0, std::max<size_t>(slash, 1));
+    request.name = chosen->substr(slash + 1);
     game.window.ShowMessageDialog(
         {.text = sjis("この名前はゲームで使用できません。\n別の名前を選択して下さい。"), .icon = Icon::kWarning});
   }
@@ -123,7 +126,8 @@ int32_t chooseFile(Game& game, const Args& args, bool toSave) {
     request.extension = args.text(5);
   }
   Dialogs& dialogs = game.platform.dialogs();
-  const auto path = askForPath(game, [&] { return toSave ? dialogs.saveFile(request) : dialogs.openFile(request); });
+  const auto path =
+      askForPath(game, request, [&] { return toSave ? dialogs.saveFile(request) : dialogs.openFile(request); });
   const std::string name = path ? GetFileNamePart(*path, false) : "";
   if (!path || path->size() >= roomAt(args, 1) || name.size() >= roomAt(args, 2)) {
     args.putText(2, {}, 1);
@@ -141,8 +145,8 @@ int32_t CmdSaveFileDialog(Game& game, const Args& args) { return chooseFile(game
 // Title, first folder, buffer for the path
 int32_t CmdFolderDialog(Game& game, const Args& args) {
   if (!args.hasText(2)) return 0;
-  const FileRequest request{.title = std::string(args.text(0)), .folder = folderAt(game, args, 1)};
-  auto path = askForPath(game, [&] { return game.platform.dialogs().chooseFolder(request); });
+  FileRequest request{.title = std::string(args.text(0)), .folder = folderAt(game, args, 1)};
+  auto path = askForPath(game, request, [&] { return game.platform.dialogs().chooseFolder(request); });
   if (path) endWithSeparator(*path);
   const bool fits = path && path->size() < roomAt(args, 2);
   args.putText(2, fits ? *path : "", kPathRoom);
