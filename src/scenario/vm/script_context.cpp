@@ -160,7 +160,6 @@ template <bool native>
 
   uint8_t* const base = memory_.base();
   const uint8_t* const marks = memory_.marks();
-  const std::atomic<bool>& called = vm_.stop.called();
   const Address stackFirst = state_.stackFirst, stackEnd = state_.stackEnd;
   uint32_t span = spanOf(memory_);
   const uint8_t* ip = base + state_.ip;
@@ -193,11 +192,6 @@ template <bool native>
   do {                 \
     ip += 4 * (words); \
     DISPATCH();        \
-  } while (0)
-#define JUMP(address)  \
-  do {                 \
-    target = address;  \
-    goto jumpToTarget; \
   } while (0)
 #define BINARY(expression)              \
   do {                                  \
@@ -247,7 +241,8 @@ call:
   if (sp > stackEnd - 4) goto stackFull;
   store(base + sp, static_cast<Address>(ip - base) + 8);
   sp += 4;
-  JUMP(W(0));
+  target = W(0);
+  goto jumpToTarget;
 
 command:
   state_.sp = sp;
@@ -263,12 +258,6 @@ jumpToTarget:
     reason = "it jumps to where no code is";
     goto failed;
   }
-  if (called) [[unlikely]] {
-    state_.ip = target;
-    state_.sp = sp;
-    if (vm_.interrupt()) return StepResult::kYielded;  // and is never stepped again
-    span = spanOf(memory_);
-  }
   ip = base + target;
   if constexpr (native) {
     if (vm_.native()->find(target)) {
@@ -279,16 +268,27 @@ jumpToTarget:
   }
   DISPATCH();
 jump:
-  JUMP(W(0));
+  target = W(0);
+  // No compiled code goes round in a circle without one of these jumps.
+mayLeadBack:
+  if (!vm_.stop.called()) [[likely]]
+    goto jumpToTarget;
+  state_.ip = target;
+  state_.sp = sp;
+  if (vm_.interrupt()) return StepResult::kYielded;  // and is never stepped again
+  span = spanOf(memory_);
+  goto jumpToTarget;
 jumpTable : {
   const uint64_t at = static_cast<uint64_t>(ip - base) + 8 + uint64_t{W(0)} * 4;
   if (at > 0xFFFFFFFF) goto wildAddress;
   CHECK(at);
-  JUMP(load(base + at));
+  target = load(base + at);
+  goto mayLeadBack;
 }
 jumpIfZero:
   if (W(0)) NEXT(3);
-  JUMP(W(1));
+  target = W(1);
+  goto mayLeadBack;
 
 push:
   if (sp > stackEnd - 4) goto stackFull;
