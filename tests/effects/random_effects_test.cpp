@@ -15,8 +15,23 @@ class RandomEffects : public EffectPage {
     for (int i = 0; i < 5; ++i) store("SYS\\SNOW_" + std::to_string(i) + ".YMG", {i + 1, i + 1});
     store("SYS\\NOISE.YMG", {7, 5});
     store("SYS\\A.YMG", {50, 40});
-    game.make("SYS/PARTS.TXT", "* A.YMG\r\n1,2\r\nt 30\r\n3,4,5,1.5,0.2\r\n$ A.YMG,1,2,9,99,1,50\r\n");
-    game.make("STAFF.TXT", "init 90\r\ntext 0,4,\"A\"\r\ngrp 1,1,\"SYS\\A.YMG\"\r\nend 3,30,30,0\r\n");
+  }
+  // Texts of effects, in which some numbers are absurd.
+  void writeTexts() {
+    const auto write = [&](const std::string& name, std::string_view text) {
+      std::string file;
+      for (const char c : text) {
+        if (c != '#')
+          file += c == '\n' ? std::string("\r\n") : std::string(1, c);
+        else
+          file += std::to_string(dice.chance(97) ? dice.number(-2, 90) : static_cast<int32_t>(dice.word()));
+      }
+      game.make(name, file);
+    };
+    write("SYS/PARTS.TXT", "* A.YMG\n#,#\nt 30\nl#,#\n#,#,5,#.5,0.2\nc#,#\n#,#\n$ A.YMG,#,#,#,99,#,#\n");
+    write("STAFF.TXT",
+          "init #\nfont ,#,#,0,0\nlayout #,1\ntext #,#,\"A\"\nlaygrp #,#,#,#,#\ngrp #,#,\"SYS\\A.YMG\",#,#,99\negrp #\n"
+          "end #,#,#,0\n");
   }
 
   std::vector<ArgValue> changed(std::vector<ArgValue> words) {
@@ -39,7 +54,7 @@ class RandomEffects : public EffectPage {
 TEST_F(RandomEffects, LeaveThePageToItself) {
   const std::string_view real = "1", motion = "30 >1Z2 S <2R0.1 <3O9 +";
   DibSurface oldImage, newImage;
-  for (int round = 0; round < 3000; ++round) {
+  for (int round = 0; round < 1500; ++round) {
     const auto room = picture({dice.number(1, 99), dice.number(1, 66)}), sea = picture({48, 32}, 0x123456);
     page->GetStage()->SetBackgroundImage(room.get(), dice.chance(20) ? dice.number(-9, 60) : 0, 0, true);
     next->GetStage()->SetBackgroundImage(dice.chance(50) ? room.get() : sea.get(), 0, 0, true);
@@ -71,6 +86,7 @@ TEST_F(RandomEffects, LeaveThePageToItself) {
         {"sp_parts", {"SYS\\PARTS.TXT", 1, 1, 9, 0, 1.0, 0, 0, 1, 1, 1, 1}},
     };
     const auto& [name, words] = all[dice.number(0, static_cast<int32_t>(std::size(all)) - 1)];
+    if (name == "staff" || name == "sp_parts") writeTexts();
     const Weak<LayerEffect> effect = begin(name, changed(words));
     for (int i = dice.number(0, 9); i > 0; --i) {
       tick(static_cast<uint32_t>(dice.number(0, 90)));

@@ -196,6 +196,16 @@ end 30,2000,1000,0)"),
   EXPECT_EQ(second.fadeIn, 5u);
 }
 
+// A colour that stands in the place of the size is no size.
+TEST_F(StaffRoll, LettersHaveASensibleSize) {
+  ASSERT_EQ(read("text ,\"A\"\nfont ,0xFFFFFF\ntext ,\"A\"\nfont ,-2147483648\ntext ,\"A\"\nfont ,-48\ntext ,\"A\""),
+            0);
+  const auto height = [&](size_t line) { return layout.lines[line]->picture.GetHeight(); };
+  EXPECT_EQ(height(1), height(0));
+  EXPECT_EQ(height(2), height(0));
+  EXPECT_GT(height(3), height(0) * 3 / 2);
+}
+
 TEST_F(StaffRoll, ABadLayoutLeavesNothing) {
   const struct {
     const char* text;

@@ -334,6 +334,16 @@ TEST_F(Parts, MoveUntilNoneDoes) {
   EXPECT_TRUE(tasks.empty());
 }
 
+TEST_F(Parts, GrowToASensibleSize) {
+  ASSERT_TRUE(show("* EYE.YMG\n0,0,255,185\nt 100\n0,0,255,2000000000,0.1", false));
+  const DrawNode& eye = *page->GetStage()->mainList.entries().front().node;
+  for (int i = 0; i < 3; ++i) {
+    tick(49);
+    EXPECT_LT(eye.GetDestRect().width() * eye.GetDestRect().height(), 34'000'000) << i;
+    EXPECT_GT(eye.GetDestRect().width(), 3000) << i;
+  }
+}
+
 TEST_F(Parts, StandOnBothPages) {
   LayerEffect* face = show("* EYE.YMG\n0,0\nt 100\n40,0\n0,0", true, false, true);
   ASSERT_TRUE(face);

@@ -24,7 +24,7 @@ bool QuakeEffect::Update(uint32_t now) {
     return true;
   }
   const Point offset = shake_.offset();
-  shake({-offset.x, -offset.y}, fills_);
+  shake({clampTo32(-int64_t{offset.x}), clampTo32(-int64_t{offset.y})}, fills_);
   return false;
 }
 

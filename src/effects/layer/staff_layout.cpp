@@ -1,5 +1,7 @@
 #include "effects/layer/staff_layout.h"
 
+#include <cstdlib>
+
 #include "base/param_reader.h"
 #include "objects/text/font_system.h"
 #include "objects/text/glyph_font.h"
@@ -13,6 +15,7 @@ namespace vn {
 namespace {
 
 constexpr size_t kLongestText = 512, kLongestFace = 32;  // with the zero byte
+constexpr int32_t kLargestSize = 500;                    // a colour in its place is far beyond
 
 // The fields of a line. A field whose comma comes at once keeps its value. Behind most fields one character is passed
 // over, whatever it is; the field behind any other is found by its own beginning.
@@ -126,7 +129,13 @@ int LayoutReader::readFont(Fields fields) {
     changed = true;
   }
   fields.pass();
-  changed |= fields.number(size_);
+  int32_t size = size_;
+  changed |= fields.number(size);
+  if (const int64_t height = std::abs(int64_t{size}); height < 1 || height > kLargestSize) {
+    logWarning("letters of a staff roll cannot be " + std::to_string(size) + " pixels high");
+  } else {
+    size_ = size;
+  }
   fields.number(color_);
   changed |= fields.number(bold_, Fields::kStay);
   changed |= fields.next(italic_);

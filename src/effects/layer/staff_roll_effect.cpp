@@ -47,9 +47,11 @@ bool StaffRollEffect::Update(uint32_t now) {
 
   const uint32_t time = std::min(elapsed, duration);
   const int32_t scrolled = duration ? truncated(static_cast<double>(time) / duration * layout_.length) : layout_.length;
-  for (const auto& line : layout_.lines) line->sprite.SetPosition(line->sprite.GetX(), line->y - scrolled);
+  for (const auto& line : layout_.lines) {
+    line->sprite.SetPosition(line->sprite.GetX(), clampTo32(int64_t{line->y} - scrolled));
+  }
   const uint32_t over = elapsed - time;
-  showPictures(scrolled + truncated(over * pixelsPerMs_), elapsed);
+  showPictures(int64_t{scrolled} + truncated(over * pixelsPerMs_), elapsed);
   if (elapsed < duration || over < layout_.pause) return false;
   if (layout_.fade == 0) return end();
 
@@ -99,8 +101,8 @@ void StaffRollEffect::showPicture(StaffPicture& own, Course& course, int64_t pla
   // It still glides while it fades out.
   const double way = static_cast<double>(own.end) - own.start + own.fadeOut * pixelsPerMs_;
   const double part = way > 0 ? static_cast<double>(place - own.start) / way : 0;
-  own.sprite.SetPosition(truncated(own.from.x + (own.to.x - own.from.x) * part),
-                         truncated(own.from.y + (own.to.y - own.from.y) * part));
+  const auto between = [&](double from, double to) { return truncated(from + (to - from) * part); };
+  own.sprite.SetPosition(between(own.from.x, own.to.x), between(own.from.y, own.to.y));
 }
 
 int32_t StaffRollEffect::Control(const Args& args) {

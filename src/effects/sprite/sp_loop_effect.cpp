@@ -69,7 +69,8 @@ void SpLoopEffect::place(uint32_t time) {
   if (rest == 0) return;
   const Rect behind = part(0, rest);
   sprites_[1].SetSourceRect(&behind);
-  sprites_[1].SetPosition(at_.x + (vertical ? 0 : first), at_.y + (vertical ? first : 0));
+  sprites_[1].SetPosition(clampTo32(int64_t{at_.x} + (vertical ? 0 : first)),
+                          clampTo32(int64_t{at_.y} + (vertical ? first : 0)));
 }
 
 void SpLoopEffect::Finish() {

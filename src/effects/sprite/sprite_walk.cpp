@@ -17,11 +17,12 @@ void SpriteWalk::Prepare() {
   transforms = path.zooms || path.turns;
   if (!transforms) return;
   SetAnchor(path.startAnchor);
+  constexpr int32_t kEighthOfTurn = 64;  // needs the largest room
+  const double zoom = std::min(path.largestZoom, sprite->largestScale(path.turns ? kEighthOfTurn : 0));
   if (path.turns) {
-    sprite->ResetTransform(path.largestZoom);
+    sprite->ResetTransform(zoom);
   } else {
-    sprite->CreateWorkSurface(truncated(sprite->Width() * path.largestZoom),
-                              truncated(sprite->Height() * path.largestZoom));
+    sprite->CreateWorkSurface(truncated(sprite->Width() * zoom), truncated(sprite->Height() * zoom));
   }
   const PathKey& first = path.keys().front();
   sprite->SetRotation(stepsOfTurns(first.angle), first.zoom);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/trig.h"
 #include "display/images/graphics_library.h"
 #include "display/images/library_operations.h"
 #include "display/images/quad.h"
@@ -179,14 +180,24 @@ bool Sprite::SetRotation(int32_t angle, double scale) {
   return rotate(angle, scale);
 }
 
+// More than anybody sees at once would cost seconds and all memory.
+double Sprite::largestScale(int32_t angle) const {
+  constexpr double kMostPixels = 32 << 20;
+  const double s = std::abs(sinDouble(angle)), c = std::abs(cosDouble(angle));
+  const double box = (Width() * c + Height() * s) * (Width() * s + Height() * c);
+  return std::sqrt(kMostPixels / std::max(box, 1.0));
+}
+
 bool Sprite::rotate(int32_t angle, double scale) {
   Look before = look_;
   look_.zoom = look_.turned = {};
   look_.angle = angle;
   look_.scale = scale;
   if ((angle & 511) != 0 || scale != 1) {
-    const auto quad =
-        std::isfinite(scale) ? ComputeRotatedQuad(0, 0, angle, scale, {Width(), Height()}, look_.anchor) : std::nullopt;
+    const double most = largestScale(angle);
+    const auto quad = std::isfinite(scale) ? ComputeRotatedQuad(0, 0, angle, std::clamp(scale, -most, most),
+                                                                {Width(), Height()}, look_.anchor)
+                                           : std::nullopt;
     if (quad) {
       look_.turned = {quad->width, quad->height};
       look_.turnedOffset = {quad->left, quad->top};

@@ -43,8 +43,10 @@ class Sprite : public DrawNode {
   // filter see the whole image.
   bool SetDrawMode(uint8_t mode);
   bool SetZoomSize(int32_t width, int32_t height) override;  // one side of 0 or less: the source's
-  // 512 steps a turn, counter-clockwise, about the anchor. Images of 32 bits.
+  // 512 steps a turn, counter-clockwise, about the anchor. Images of 32 bits. Beyond the largest scale the picture
+  // stays as large as that.
   bool SetRotation(int32_t angle, double scale);
+  double largestScale(int32_t angle) const;
   // Of the source rectangle: 0 top-left, 1 top-right, 2 bottom-left, 3 bottom-right, 4 the centre, others (x, y).
   bool SetAnchor(int32_t mode, int32_t x, int32_t y);
   bool zoomed() const { return !rotated() && look_.zoom.width != 0; }
