@@ -19,8 +19,11 @@ bool WindowShell::Open() {
   Window& window = app_.platform.window();
   WindowOptions options{.title = app_.store.texts.name, .client = size, .position = {}};
   if (screen.left != -1 || screen.top != -1) {
-    Point place{screen.left, screen.top};
-    if (app_.monitors.FitRect(place.x, place.y, size.width, size.height, true, true) >= 0) options.position = place;
+    // Where the desktop has no room for all of it, the window is shown smaller, and what stands out is moved in.
+    Point place{screen.left, screen.top}, half = place;
+    if (app_.monitors.FitRect(half.x, half.y, size.width / 2, size.height / 2, true, true) == 0 ||
+        app_.monitors.FitRect(place.x, place.y, size.width, size.height, true, true) >= 0)
+      options.position = place;
   }
   options.canMaximise = maximises();
   updateMenu();

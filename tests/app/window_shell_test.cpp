@@ -105,6 +105,13 @@ TEST_F(WindowShellTest, OpensWhereThePlayerLeftIt) {
   keepSettings();
   program.at(100, [&] {
     EXPECT_EQ(window().position(), (Point{40, 50}));
+    window().setPosition({700, 400});  // a part of it is beside the desktop
+  });
+  program.endAt(200);
+  program.play();
+  keepSettings();
+  program.at(100, [&] {
+    EXPECT_EQ(window().position(), (Point{700, 400}));
     window().setPosition({1900, 50});  // which another desktop may not show
   });
   program.endAt(200);
