@@ -1,4 +1,6 @@
 // What stands around a scene's text: windows that come and go, and the bar with its buttons.
+#include <cstring>
+
 #include "gamekit/layout.h"
 #include "objects/windows/choice_menu.h"
 #include "scenario/scene_reader.h"
@@ -107,6 +109,28 @@ TEST_F(SceneWindowsTest, FontsOfATextEndWithIt) {
     game.framesLeft = 0;
   });
   game.read("A");
+}
+
+// As writers have broken them, whatever letters the player likes.
+TEST_F(SceneWindowsTest, FourLinesStayTogether) {
+  std::string line;
+  for (int i = 0; i < 28; ++i) line += "あ";
+  game.scene("A", line + "い\n" + line + "い\nあ{傘|かさ}y\n" + line + "g");
+  for (const char* face : {"ＭＳ ゴシック", "ＭＳ Ｐゴシック"}) {
+    for (const int bold : {0, 1}) {
+      game.framesLeft = 1000;
+      FixedText<sizeof(AppConfig::fontFace)> name;
+      name = sjis(face);
+      std::memcpy(game.settings.config.fontFace, name.bytes, sizeof(name.bytes));
+      game.settings.config.fontBold = static_cast<uint8_t>(bold);
+      game.at(200, [&] {
+        EXPECT_FALSE(message().goesOn()) << face << bold;
+        EXPECT_EQ(message().characterCount(), 2 * 29 + 3 + 29) << face << bold;
+        game.framesLeft = 0;
+      });
+      game.read("A");
+    }
+  }
 }
 
 TEST_F(SceneWindowsTest, FontsHaveNamesInSeveralLanguages) {

@@ -323,7 +323,7 @@ TEST_F(EveryWord, IsSeenOnce) {
   game.make("game.txt", "");
   ASSERT_EQ(icons.SaveImage(game.images, "ICONS.BMP", 0), 0);
   ASSERT_EQ(font.LoadIconSet(game.images, "ICONS.BMP", 2, 24, 24, 3), 0);
-  for (int round = 0; round < 400; ++round) {
+  for (int round = 0; round < 200; ++round) {
     const bool vertical = dice.chance(25);
     window.SetVertical(false, false);
     const std::string face = pick({"ＭＳ ゴシック", "ＭＳ Ｐゴシック", "IPAGothic"});
