@@ -20,7 +20,7 @@ namespace vn {
 namespace {
 
 constexpr Rect kText{232, 49, 232 + 758, 49 + 637};
-constexpr int32_t kPage = 637, kLine = 41, kBetween = 21, kEndOfPassage = 8;
+constexpr int32_t kPage = 637, kLine = 41, kBetween = 21, kEndOfPassage = 8, kBelowText = 4;
 constexpr uint32_t kBasePriority = 5000, kTextPriority = 4500, kPriority = 4000, kSignPriority = 3999;
 constexpr uint32_t kPicturePriority = 5100;  // behind all that
 constexpr int32_t kTag = 6;
@@ -102,7 +102,9 @@ void TextHistory::readEntries() {
     if (own == 0 || own != group) passages_.push_back({.top = total_});
     group = own;
     if (entry.text) {
-      entry.height = entry.text->height + (entry.text->speaker.empty() ? 0 : kLine);
+      // Saves of earlier versions have the height that their lines took.
+      const int32_t height = scene_.windows.panel().Measure(entry.text->text).height + kBelowText;
+      entry.height = height + (entry.text->speaker.empty() ? 0 : kLine);
     } else {
       for (const BacklogList::ChoiceItem& choice : entry.choices->items) {
         const int32_t height = std::max(scene_.windows.panel().Measure(choice.text).height, kLine);
