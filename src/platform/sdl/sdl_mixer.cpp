@@ -103,6 +103,7 @@ class SdlMixer : public MixerCore {
       closeDevice();
       if (!failed) openDevice();
     }
+    SDL_TLSCleanup();  // SDL does so only for threads of its own
   }
 
   static constexpr uint32_t kShortLife = 1000;  // milliseconds
