@@ -40,6 +40,14 @@ TEST_F(WindowShellTest, ClosingAsksOnceForAllPressesMeanwhile) {
   EXPECT_EQ(program.events, std::string(kClose) + " [no]\n" + kClose + " [yes]\n");
 }
 
+TEST_F(WindowShellTest, WhoHasClosedIsNotAskedAgain) {
+  put(100, WindowEvent::kClose);
+  put(100, WindowEvent::kClose);
+  program.answers = {"yes", "no"};
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(program.events, std::string(kClose) + " [yes]\n");
+}
+
 TEST_F(WindowShellTest, TheMenuDoesWhatTheGameAllows) {
   program.game.scripts["MAIN"] = R"(
     if ScriptBootFlg != 0 { end }

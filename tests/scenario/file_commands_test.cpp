@@ -73,6 +73,42 @@ TEST(PathCommands, FindFilesAndFolders) {
   EXPECT_EQ(game.text(), "C:\\GAME\\");
 }
 
+// What came with a game leads out of its folder, and into the folder whose libraries become a part of the program.
+TEST(PathCommands, ChangeNothingOutsideOfTheGame) {
+  GameFixture game;
+  namespace fs = std::filesystem;
+  const std::string inside = game.folder.path() + "/game/";
+  game.make("a.txt", "mine");
+  game.make("lib/evil.ygp", "code");
+  game.make("plugin/good.ygp", "good");
+  game.folder.make("other/start.desktop", "other");
+  fs::create_directory_symlink("../other", inside + "out");
+  fs::create_symlink("../other/start.desktop", inside + "file");
+  fs::create_directory_symlink("plugin", inside + "library");
+  const std::string head = "local f = CreateFileObject()\nlocal s = CreateSurface(8, 8, 32)\n";
+  for (const std::string call :
+       {"CreateFile(f, \"out/new\", 1)", "OpenFileReadWrite(f, \"file\")",
+        "OpenFileReadWrite(f, \"out/start.desktop\")", "CreateDirectory(\"out/new\")",
+        "MoveFile(\"a.txt\", \"out/new\")", "MoveFile(\"out/start.desktop\", \"b.txt\")",
+        "CopyFileIfNewer(\"a.txt\", \"out/new\", 1)", "CopyFileOut(\"a.txt\", \"out/start.desktop\")",
+        "SaveSurface(s, \"out/new.bmp\", 0, 0)", "MoveFile(\"out\", \"plugin/out\")", "MoveFile(\"plugin\", \"old\")",
+        "MoveFile(\"lib/evil.ygp\", \"PlugIn/evil.ygp\")", "CopyFileOut(\"lib/evil.ygp\", \"library/good.ygp\")",
+        "CreateFile(f, \"plugin/good.ygp\", 1)", "LoadImagePlugin(\"lib/evil.ygp\")"}) {
+    EXPECT_NE(game.run(head + "retNvsExp = " + call + "\nWriteFile(f, \"harm\", 4)"), 0) << call;
+  }
+  EXPECT_EQ(TemporaryFolder::textOf(game.folder.path() + "/other/start.desktop"), "other");
+  EXPECT_EQ(std::distance(fs::directory_iterator(game.folder.path() + "/other"), {}), 1);
+  EXPECT_EQ(game.textOf("plugin/good.ygp"), "good");
+  EXPECT_EQ(std::distance(fs::directory_iterator(inside + "plugin"), {}), 1);
+  // Without the folder none can be made.
+  fs::remove_all(inside + "plugin");
+  EXPECT_EQ(game.run("retNvsExp = CreateDirectory(\"PLUGIN\") * 10 + MoveFile(\"lib\", \"plugin\")"), 23);
+  // A link is moved like a file, and what is written in its place stays here.
+  EXPECT_EQ(game.run("retNvsExp = MoveFile(\"file\", \"moved\") + CopyFileOut(\"a.txt\", \"moved\")"), 0);
+  EXPECT_EQ(game.textOf("moved"), "mine");
+  EXPECT_EQ(TemporaryFolder::textOf(game.folder.path() + "/other/start.desktop"), "other");
+}
+
 TEST(PathCommands, ReadArchives) {
   GameFixture game;
   const std::vector<gamekit::PackEntry> entries = {{"one.txt", Bytes(100, 'a')}, {"two.txt", {'b'}}};
