@@ -54,7 +54,7 @@ void UiContainer::RemoveChild(UiObject* object) {
 
 void UiContainer::unlink(UiObject* object) {
   if (!object || object->parent_ != this) return;
-  std::erase(children_, object);
+  const bool wasHere = std::erase(children_, object) > 0;
   for (SavedScreen& each : saved_) std::erase(each.children, object);
   if (hover_ == object) ReleaseCapture();
   if (focus_ == object) {
@@ -62,7 +62,7 @@ void UiContainer::unlink(UiObject* object) {
     object->OnFocusLost(nullptr);
   }
   object->parent_ = nullptr;
-  endBareScreen();
+  if (wasHere) endBareScreen();
 }
 
 void UiContainer::RemoveAllChildren() {

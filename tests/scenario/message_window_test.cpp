@@ -21,8 +21,11 @@ struct MessageWindowTest : testing::Test {
     game.keys.BindDefaults();
     game.settings.config.unreadSpeed = 0;  // a character in each frame
     canvas.Create(640, 480, 32, kWithStage);
-    game.game->widgets.SetStage(canvas.GetStage());
     font.SetFont(24, false, false, sjis("ＭＳ ゴシック"));
+    open();
+  }
+  void open() {
+    game.game->widgets.SetStage(canvas.GetStage());
     window =
         make<UiWindowEx>("CmdCreateExtendedWindow", {10, 20, 8 + 24 * 6 + 8, 8 + 28 * 2 + 8, &font, 0, 0, 0, 0, 5});
     frame();
@@ -261,6 +264,25 @@ TEST_F(MessageWindowTest, SkipsAsThePlayerWishes) {
   frame();
   game.settings.config.skipRead = 1;
   EXPECT_EQ(begin("あ", 2), UiWindowEx::kReady);  // nobody has read it
+}
+
+TEST_F(MessageWindowTest, ShowsWhatThePlayerHasTurnedTo) {
+  game.add("MAIN", "flags 10, 0\nyield");
+  ASSERT_EQ(game.restart(), 0);
+  game.game->scripts.Run();
+  open();
+  game.settings.config.skipRead = 1;
+  start("あ", true);
+  frames(3);
+  ASSERT_EQ(window->state(), UiWindowEx::kFinished);
+  start("あ", true);
+  EXPECT_EQ(window->state(), UiWindowEx::kSkipped) << "it was read";
+  start("い$");
+  frames(3);
+  tap();
+  ASSERT_EQ(window->state(), UiWindowEx::kFinished);
+  start("あ", true);
+  EXPECT_EQ(window->state(), UiWindowEx::kReady);
 }
 
 TEST_F(MessageWindowTest, NamesStandInAWindowOfTheirOwn) {

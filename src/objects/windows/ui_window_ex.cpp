@@ -61,7 +61,7 @@ int UiWindowEx::begin(bool wholeText, bool maySkip) {
   skipsRead_ = false;
   if (services_.text.messageRead()) {
     pace_ = {config.readAtOnce != 0, config.readSpeed};
-    skipsRead_ = config.skipRead && maySkip && !advanceRequested() && !services_.dialogOpen();
+    skipsRead_ = config.skipRead && maySkip && !turned_ && !advanceRequested() && !services_.dialogOpen();
     if (skipBox_) skipBox_->SetEnabled(true);
   } else {
     pace_ = {config.unreadAtOnce != 0, config.unreadSpeed};
@@ -135,7 +135,7 @@ bool UiWindowEx::waitsForPlayer() const {
 // The controls answer after this, in the script's step. So what the player does counts in the next frame, if they have
 // left it over.
 void UiWindowEx::update(uint32_t now) {
-  const bool asked = asked_ == state_ && container().inputTaken() == inputSeen_;
+  const bool asked = turned_ = asked_ == state_ && container().inputTaken() == inputSeen_;
   inputSeen_ = container().inputTaken();
   asked_.reset();
   if (!IsEnabled() || state_ >= kFinished || isCovered()) return;

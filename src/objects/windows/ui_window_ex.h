@@ -109,6 +109,7 @@ class UiWindowEx : public UiWindow {
   std::optional<uint32_t> nextStep_;
   uint32_t inputSeen_ = 0;      // what the controls had taken by the last frame
   std::optional<State> asked_;  // the player has wished to go on there in the last frame
+  bool turned_ = false;         // and it has gone on in this one: what begins now is what he wants to read
   uint32_t screen_ = 0;         // of the controls, on which the message has begun
   bool seen_ = false;           // its page was on the screen since
   size_t lineFrom_ = 0;         // of the text, where the next line begins
