@@ -212,7 +212,14 @@ TEST_F(RehearsalTest, EndsWhatDoesNotEnd) {
     int code;
     const char* event;
   } cases[] = {
-      {"long", "100 move 1 1\n", play, kStandstillCode, "600100\tlog\terror: The program still runs"},
+      // One thread and few frames: ten minutes of `play` would take a busy machine an hour.
+      {"long", "100 move 1 1\n",
+       [](Platform& platform, const auto&) {
+         platform.window().open({.client = kPicture});
+         for (;; sleepFor(100)) platform.window().present(0);
+         return 0;
+       },
+       kStandstillCode, "600100\tlog\terror: The program still runs"},
       {"deadlock", "",
        [](Platform& platform, const auto&) {
          platform.window().open({.client = kPicture});
