@@ -411,7 +411,7 @@ tells the line, an icon in it the line + the number of lines, and a map its id +
   SetControlCanvas(canvas), AddControl(control, position), RemoveControl(control), RemoveAllControls(): position -1:
       the last one
   ProcessControlInput(), GetControlEvent(): -1 when there was none. ResetControlInput(), SetControlFocus(control)
-  SaveControls(), RestoreControls(): puts them aside for another screen
+  SaveControls(), RestoreControls(): puts them aside for another screen; a message that waits behind it rests
   SetControlTracking(on, delay, duration, [font]): the help at the pointer. SetCursorKind(kind)
   GetControlValueA(), GetControlValueB(): the controls with the keys and under the pointer
   DeleteGraphicObject(&control), DeleteAllGraphicObjects(), DeleteGraphicObjectsByOwner(tag, invert)
