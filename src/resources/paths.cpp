@@ -372,12 +372,12 @@ std::optional<HostPath> PathMapper::allowed(std::string_view fullPath, std::opti
     if (const HostPath root = rootOf(drive);
         drive.writable && (liesBelow(*path, root) || liesBelow(*path, really(root))))
       disk_.makeFolder(root);
-  bringOver(*place(fullPath));
   if (onWriting) onWriting(fullPath);
   return path;
 }
 
 std::optional<HostPath> PathMapper::forWriting(std::string_view fullPath, Links links) const {
+  bringOver(fullPath);
   std::optional<HostPath> path = toHost(fullPath);
   if (links == Links::kFollow) return allowed(fullPath, std::move(path), Seen::kAsNamed);
   if (path) {
@@ -388,6 +388,7 @@ std::optional<HostPath> PathMapper::forWriting(std::string_view fullPath, Links 
 }
 
 std::optional<HostPath> PathMapper::forChanging(std::string_view fullPath) const {
+  bringOver(fullPath);
   const std::optional<HostPath> path = toHost(fullPath);
   return allowed(fullPath, path ? std::optional(really(*path)) : std::nullopt, Seen::kFollowed);
 }
@@ -436,18 +437,19 @@ void PathMapper::keepOldFolder(std::string_view fullPath, std::string_view file)
 }
 
 // What lay there comes over with the first file that a game writes beside it.
-void PathMapper::bringOver(const Place& place) const {
-  if (place.oldRoot.empty() || place.steps.empty()) return;
-  const size_t steps = place.steps.size() - 1;
+void PathMapper::bringOver(std::string_view fullPath) const {
+  const std::optional<Place> place = this->place(fullPath);
+  if (!place || place->oldRoot.empty() || place->steps.empty()) return;
+  const size_t steps = place->steps.size() - 1;
   const bool alone = steps == 0;  // among files of other programs
-  const std::optional<HostPath> old = find(place.oldRoot, place, steps);
-  if (!old || find(place.root, place, alone ? 1 : steps)) return;
-  HostPath folder = place.root;
-  for (size_t i = 0; i < steps; ++i) folder += '/' + toUtf8(place.steps[i]);
+  const std::optional<HostPath> old = find(place->oldRoot, *place, steps);
+  if (!old || find(place->root, *place, alone ? 1 : steps)) return;
+  HostPath folder = place->root;
+  for (size_t i = 0; i < steps; ++i) folder += '/' + toUtf8(place->steps[i]);
   disk_.makeFolder(folder);
   for (const FileFacts& file : disk_.list(*old)) {
     const std::string name = '/' + toUtf8(file.name);
-    if (!file.folder && (!alone || compareIgnoringCase(file.name, place.steps[0]) == 0))
+    if (!file.folder && (!alone || compareIgnoringCase(file.name, place->steps[0]) == 0))
       copyFile(disk_, *old + name, folder + name);
   }
 }

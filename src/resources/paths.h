@@ -112,7 +112,7 @@ class PathMapper {
   bool isPlugin(const HostPath& path) const;
   bool isCode(const HostPath& path) const;
   std::optional<HostPath> allowed(std::string_view fullPath, std::optional<HostPath> path, Seen roots) const;
-  void bringOver(const Place& place) const;
+  void bringOver(std::string_view fullPath) const;
 
   Disk& disk_;
   System& system_;

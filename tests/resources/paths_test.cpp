@@ -261,7 +261,7 @@ TEST_F(PathMapperTest, SharesAFolderForApplicationData) {
   EXPECT_EQ(host("F:\\Old SaveData2\\NEW.DAT"), "/home/userdata/stagerun/Old SaveData2/NEW.DAT");
 
   FileObject file(game.files);
-  ASSERT_EQ(file.OpenReadWrite("F:\\notes\\one.txt"), 0);
+  ASSERT_EQ(file.OpenReadWrite("F:\\NOTES\\One.txt"), 0);
   file.Write("3");
   file.Close();
   EXPECT_EQ(game.load("F:\\notes\\one.txt") + game.load("F:\\notes\\two.txt"), "32");
