@@ -333,6 +333,20 @@ TEST(PulledMixerTest, TellsWhatIsHeard) {
 }
 
 // In real time: a driver without a card takes the sound, and one that does not exist leaves it to the clock.
+TEST(PulledMixerTest, LeavesFreeingToTheGame) {
+  PulledMixer mixer;
+  auto sound = tone(44100, 440, 1000);
+  auto voice = mixer.createVoice(sound, true);
+  voice->play(false);
+  mixer.pull(100);
+  voice.reset();
+  const std::weak_ptr<SampleBlock> memory = std::exchange(sound, nullptr);
+  mixer.pull(1000);
+  EXPECT_FALSE(memory.expired());  // though nothing of it is heard any more
+  mixer.hasDevice();
+  EXPECT_TRUE(memory.expired());
+}
+
 TEST(SdlMixerTest, SoundsEndWithAndWithoutADevice) {
   for (const bool device : {true, false}) {
     setenv("SDL_AUDIODRIVER", device ? "dummy" : "none of these", 1);

@@ -37,6 +37,7 @@ struct MixerCore::State {
   SampleFilters filters;
   std::vector<VoiceOfCore*> voices;
   std::list<SamplePlayer> leaving;  // what was stopped in its middle, for the moment of its last fade
+  std::list<SamplePlayer> gone;     // what has faded: it may hold the last reference to a long sound
   std::vector<int16_t> recording;
 
   // How far the sound is mixed and heard, in frames since the beginning. The clock pulls exactly what is heard.
@@ -45,15 +46,28 @@ struct MixerCore::State {
   uint64_t heardThen = 0, then = counter();
   uint64_t lastHeard = 0;
 
-  std::unique_lock<Lock> enter();  // takes the lock and mixes what the clock asks for
+  class Entry;
+  Entry enter();  // takes the lock and mixes what the clock asks for
   uint64_t heard();
   void mix(int16_t* stereo, uint64_t frames);
+};
+
+// Holds the lock for everyone but the device, which must not wait for long. What is gone is freed after the lock, here:
+// the device's thread has no time for that either.
+class MixerCore::State::Entry {
+ public:
+  explicit Entry(State& state) : guard_(state.lock) { gone_.swap(state.gone); }
+
+ private:
+  std::list<SamplePlayer> gone_;
+  std::unique_lock<Lock> guard_;  // released first
 };
 
 class MixerCore::VoiceOfCore : public Voice {
  public:
   VoiceOfCore(State& state, std::shared_ptr<SampleBlock> block, bool global)
       : state_(state), player_(std::move(block), state.filters), global_(global) {
+    const auto guard = state_.enter();
     state_.voices.push_back(this);
     changeGains();
   }
@@ -113,8 +127,11 @@ class MixerCore::VoiceOfCore : public Voice {
     changeGains();
   }
   void setRate(uint32_t samplesPerSecond) override {
+    const uint64_t step = player_.stepOf(samplesPerSecond);
+    if (step == player_.step()) return;
+    const SampleFilters::Filter& filter = state_.filters.forStep(step);
     const auto guard = state_.enter();
-    player_.setRate(samplesPerSecond);
+    player_.setStep(step, filter);
   }
   void write(uint32_t position, const uint8_t* data, uint32_t bytes) override {
     const auto guard = state_.enter();
@@ -184,8 +201,8 @@ class MixerCore::VoiceOfCore : public Voice {
   int32_t volume_ = SamplePlayer::kFullGain, left_ = SamplePlayer::kFullGain, right_ = SamplePlayer::kFullGain;
 };
 
-std::unique_lock<Lock> MixerCore::State::enter() {
-  std::unique_lock guard(lock);
+MixerCore::State::Entry MixerCore::State::enter() {
+  Entry entry(*this);
   if (!pulledByDevice) {
     const uint64_t frames = heardThen + framesIn(counter() - then) - mixed;
     if (options.record) {
@@ -195,7 +212,7 @@ std::unique_lock<Lock> MixerCore::State::enter() {
       mix(nullptr, frames);
     }
   }
-  return guard;
+  return entry;
 }
 
 uint64_t MixerCore::State::heard() {
@@ -208,7 +225,7 @@ void MixerCore::State::mix(int16_t* stereo, uint64_t frames) {
   if (frames == 0) return;
   if (!stereo) {
     for (VoiceOfCore* voice : voices) voice->mix(nullptr, frames);
-    leaving.clear();
+    gone.splice(gone.end(), leaving);
     mixed += frames;
     return;
   }
@@ -223,10 +240,11 @@ void MixerCore::State::mix(int16_t* stereo, uint64_t frames) {
       voice->mix(&sum, piece);
       makeRoom();
     }
-    leaving.remove_if([&](SamplePlayer& player) {
+    for (auto player = leaving.begin(); player != leaving.end();) {
+      const auto one = player++;
       makeRoom();
-      return player.mix(&sum, piece) < piece || player.steady();
-    });
+      if (one->mix(&sum, piece) < piece || one->steady()) gone.splice(gone.end(), leaving, one);
+    }
     for (uint32_t i = 0; i < piece; ++i) {
       *stereo++ = static_cast<int16_t>(std::clamp((sum.left[i] + 64) >> 7, -32768, 32767));
       *stereo++ = static_cast<int16_t>(std::clamp((sum.right[i] + 64) >> 7, -32768, 32767));
@@ -264,7 +282,6 @@ std::vector<SoundDeviceFacts> MixerCore::devices() {
 
 std::unique_ptr<Voice> MixerCore::createVoice(std::shared_ptr<SampleBlock> block, bool global) {
   if (!state_->hasVoices.exchange(true) && !hasDevice()) open(SampleFormat());
-  const auto guard = state_->enter();
   return std::make_unique<VoiceOfCore>(*state_, std::move(block), global);
 }
 
@@ -280,7 +297,7 @@ std::vector<int16_t> MixerCore::takeRecording() {
 }
 
 void MixerCore::render(int16_t* stereo, uint32_t frames, uint32_t queued) {
-  const auto guard = state_->enter();
+  const std::unique_lock guard(state_->lock);
   state_->heardThen = state_->mixed - std::min<uint64_t>(queued, state_->mixed);
   state_->then = counter();
   state_->mix(stereo, frames);

@@ -52,21 +52,26 @@ void MixSum::limit() {
 
 const SampleFilters::Filter& SampleFilters::forStep(uint64_t step) {
   const uint64_t eighths = step <= kOne ? 0 : (step - kOne + kOne / 8 - 1) / (kOne / 8);
+  const ScopedHold hold(lock_);
   auto& filter = filters_[eighths];
   if (!filter) filter = makeFilter(8.0 / (8.0 + double(eighths)));
   return *filter;
 }
 
 SamplePlayer::SamplePlayer(std::shared_ptr<SampleBlock> block, SampleFilters& filters)
-    : block_(std::move(block)), filters_(&filters) {
-  setRate(0);
+    : block_(std::move(block)), step_(stepOf(0)) {
+  if (step_ != kOne) filter_ = &filters.forStep(step_);
 }
 
-void SamplePlayer::setRate(uint32_t samplesPerSecond) {
+uint64_t SamplePlayer::stepOf(uint32_t samplesPerSecond) const {
   const uint32_t rate = std::clamp(samplesPerSecond ? samplesPerSecond : block_->format.rate, SampleFormat::kLeastRate,
                                    SampleFormat::kMostRate);
-  step_ = ((uint64_t{rate} << 32) + kMixerRate - 1) / kMixerRate;
-  if (step_ != kOne || fraction_ != 0) filters_->forStep(step_);  // made here, not in a device's callback
+  return ((uint64_t{rate} << 32) + kMixerRate - 1) / kMixerRate;
+}
+
+void SamplePlayer::setStep(uint64_t step, const SampleFilters::Filter& filter) {
+  step_ = step;
+  filter_ = &filter;
 }
 
 void SamplePlayer::setGains(int32_t left, int32_t right, uint32_t ramp) {
@@ -205,12 +210,11 @@ void SamplePlayer::mixPiece(MixSum& sum, uint32_t frames) {
       sounds[channel] = samples[channel] + kCentre;
       continue;
     }
-    const SampleFilters::Filter& filter = filters_->forStep(step_);
     constexpr int kShift = 32 - SampleFilters::kPhaseBits;
     uint64_t position = fraction_;
     for (uint32_t i = 0; i < frames; ++i, position += step_) {
       const int16_t* from = samples[channel] + (position >> 32);
-      const auto& row = filter[((position & 0xFFFFFFFF) + (1u << (kShift - 1))) >> kShift];
+      const auto& row = (*filter_)[((position & 0xFFFFFFFF) + (1u << (kShift - 1))) >> kShift];
       int32_t value = 1 << 13;
       for (uint32_t k = 0; k < kTaps; ++k) value += from[k] * row[k];
       resampled[channel][i] = static_cast<int16_t>(std::clamp(value >> 14, -32768, 32767));

@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "platform/mixer.h"
+#include "platform/threads.h"
 
 namespace vn {
 
@@ -20,16 +21,18 @@ struct MixSum {
   void limit();  // afterwards there is room for so many sounds of full loudness
 };
 
-// Low-pass filters that find the value between two samples; the mixer owns them.
+// Low-pass filters that find the value between two samples; the mixer owns them. One takes milliseconds to make: ask for
+// it before taking the mixer's lock.
 class SampleFilters {
  public:
   static constexpr uint32_t kTaps = 32, kPhaseBits = 11;
   using Filter = std::array<std::array<int16_t, kTaps>, (1 << kPhaseBits) + 1>;  // each row adds up to 1 << 14
 
-  const Filter& forStep(uint64_t step);
+  const Filter& forStep(uint64_t step);  // any thread
 
  private:
   static constexpr uint32_t kMost = (SampleFormat::kMostRate - kMixerRate) * 8 / kMixerRate + 2;
+  Lock lock_;
   std::array<std::unique_ptr<Filter>, kMost> filters_;  // by how much faster than the mixer a sound runs, in eighths
 };
 
@@ -44,7 +47,10 @@ class SamplePlayer {
   void start(bool loop);             // from the position; a sound that has ended from its beginning
   void stop() { playing_ = false; }  // keeps the position
   void moveTo(uint32_t frame);       // while playing too; beyond the end is the end
-  void setRate(uint32_t samplesPerSecond);
+  // Frames of the sound for one of the mixer, times 2^32. Another step than the present one needs its filter.
+  uint64_t stepOf(uint32_t samplesPerSecond) const;  // 0 is the block's own
+  uint64_t step() const { return step_; }
+  void setStep(uint64_t step, const SampleFilters::Filter& filter);
   void setGains(int32_t left, int32_t right, uint32_t ramp);  // 0 to kFullGain each
 
   // Adds up to `frames` frames to the sum (null: only moves on); the result is smaller when the sound has ended.
@@ -53,7 +59,6 @@ class SamplePlayer {
   SampleBlock& block() const { return *block_; }
   bool playing() const { return playing_; }
   bool steady() const { return rampLeft_ == 0; }     // no change of volume is under way
-  uint64_t step() const { return step_; }            // frames of the sound for one of the mixer, times 2^32
   uint64_t playedFrames() const { return played_; }  // since the start
   bool begun() const { return played_ > 0 || fraction_ > 0; }
   uint32_t frameAt(uint64_t playedFrames) const;  // where in the block that was
@@ -73,8 +78,8 @@ class SamplePlayer {
   void mixPiece(MixSum& sum, uint32_t frames);
 
   const std::shared_ptr<SampleBlock> block_;
-  SampleFilters* const filters_;
-  uint64_t step_ = 0;
+  uint64_t step_;
+  const SampleFilters::Filter* filter_ = nullptr;  // none for a sound that has had the mixer's rate all the time
   bool playing_ = false, loop_ = false;
   bool waits_ = false;  // it was started when too little of an incomplete block was there
   int64_t first_ = 0;   // the frame of the block at which `played_` was 0; negative after a move back
