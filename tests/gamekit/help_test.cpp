@@ -37,6 +37,30 @@ TEST(GamekitHelp, CountsArguments) {
   EXPECT_EQ(counts("FormatText").size(), 97u);
 }
 
+// Words of effects that are left out at the end are what the help tells, not "absent", which effects would take for a
+// number.
+TEST(GamekitHelp, TellsWhatEffectsUsuallyGet) {
+  const auto code = [](const std::string& call) {
+    ScriptProject project;
+    project.add("MAIN", "m", "local x\n" + call);
+    return project.build().at("MAIN.SOB");
+  };
+  const struct {
+    const char *written, *inFull;
+  } cases[] = {{R"s(StartCanvasTransition(x, "zoomflip", 1, 1))s",
+                R"s(StartCanvasTransition(x, "zoomflip", 1, 1, 1000, 0, 0))s"},
+               {R"s(StartCanvasTransition(x, "mosaic", 1, 1, 65535))s",
+                R"s(StartCanvasTransition(x, "mosaic", 1, 1, 65535, 0, 64, 0))s"},
+               {R"s(StartLayerEffect(x, "bg_zoom", 9, 9))s", R"s(StartLayerEffect(x, "bg_zoom", 9, 9, "1", 0, 1000))s"},
+               {R"s(StartLayerEffect(x, "bg_blur", "(1,1,1)(2,2,2)"))s",
+                R"s(StartLayerEffect(x, "bg_blur", "(1,1,1)(2,2,2)", 0, 1000, 255, 0))s"},
+               {R"s(StartLayerEffect(x, "sp_parts", "A.TXT", 1, 2))s",
+                R"s(StartLayerEffect(x, "sp_parts", "A.TXT", 1, 2, 0, 0, 1.0d, 0))s"},
+               {R"s(StartLayerEffect(x, "sp_parts", "A.TXT", 1, 2, 0, 0, 2))s",
+                R"s(StartLayerEffect(x, "sp_parts", "A.TXT", 1, 2, 0, 0, 2.0d))s"}};
+  for (const auto& each : cases) EXPECT_EQ(code(each.written), code(each.inFull)) << each.written;
+}
+
 // The last part of the help for scripts is a whole one.
 TEST(GamekitHelp, ShowsAScriptThatWorks) {
   const std::string_view text = kScriptReference;

@@ -18,7 +18,7 @@ The program and its settings
   SetVoiceGroupField(speaker, field, value): of a `speaker`; 0 volume, 1 whether it is heard, 2 a mark
   GetVoiceGroupField(speaker, field): also 3 name, 4 name before the first word, 5 and 6 its voice files
   ApplyTextSettings(onlyChanged, clear, window, menu, font, fonts, history): texts follow the player's settings
-  ChangeScreenMode(full): 1 the full screen, 0 the window; 0 when done
+  ChangeScreenMode(mode): 0, 1 and 2 the full screen, 3 the window; the answer is 0 when done
   TakeScreenModeSwitched(): 1 once after each switch
   SuspendVblankWait(on): no waiting for the display
   BeginTimingOverride(), EndTimingOverride(), BeginCoarseTiming(), EndCoarseTiming(): frames as fast as they come
@@ -91,7 +91,8 @@ Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folde
   WriteFile(file, from, bytes), WriteFileFormatted(file, "format", ...)
   AllocatePreloader(slots), QueuePreload(first, count, ...), WaitPreload(), ReleasePreload(first, count)
   GetPreloadData(slot), GetPreloadSize(slot): files that are read while the game goes on
-  ScanFiles("folder", "pattern", subfolders, folders): how many there are; the next ones tell about each
+  ScanFiles("folder", "pattern", folders, subfolders): how many there are; the next ones tell about each. `folders`: 0
+      files alone, 1 both, 2 folders alone; `subfolders` 1: also what lies in these
   GetFileListName(index), GetFileListSize(index), GetFileListAttributes(index), ClearFileList()
   GetFileListTime(index, [&year], [&month], [&day], [&hour], [&minute], [&second], [&weekday])
   GetFileWriteTime("name", [&year], [&month], [&day], [&hour], [&minute], [&second], [&weekday])
@@ -120,7 +121,9 @@ Fonts and the texts they draw. Colours are 0xRRGGBB, or red, green, blue
   DrawText(image, x, y, "text", [font]); only with fonts from CreateGdiFont: DrawTextGdi(image, x, y, "text", [font]),
       DrawTextFormatted(image, x, y, "format", ...)
   DrawTextGlyph(image, x, y, "text", [font]): with a glyph font onto a picture that is partly see-through
-  EnumFontFamilies(japanese, fixed): how many there are; GetFontFamilyName(index, to), GetFontFamilyNamePointer(index)
+  EnumFontFamilies(filter, characterSet): how many there are; the filter is a sum: 1 without fonts made of dots, 2 only
+      those whose letters are all as wide, 4 without the "@" names, 8 only those of the character set: 128 is Japanese.
+      GetFontFamilyName(index, to), GetFontFamilyNamePointer(index)
 
 The display, and tasks that move by themselves
   SetVsyncMode(blanks), GetVsyncMode(), SetBackgroundColor(red, green, blue), SetAutoClear(on)
@@ -151,12 +154,15 @@ Images: surfaces, which are pictures, and canvases, which have a stage for sprit
   PairCanvas(canvas, other), GetPairedCanvasObject(canvas), SwapPairedPages(canvas, what): 1 backgrounds, 2 both, else
       sprites
   StartCanvasTransition(canvas, "transition", pages, exchange, ...): to the paired canvas. Pages are 1 with their
-      sprites, 2 backgrounds alone, 0 what was drawn on the canvases; with `exchange` they change places at the end.
-      Then what the transition takes, all of it: cross(time), rule(time, image, softness), trans(time, pattern,
-      backwards), tone(time, color, back), scroll(time, direction, style, .acceleration), wave(time, mode, amplitude,
-      density, color, color), mosaic(time, anchor, block, shape), rotaxis(time, axis), zoomflip(time, mode, method),
-      rotcenter(time, mode, method), addsub(time, mode), hblur(time, mode, radius), ripple(time, x, y, distance,
-      .aspect, .speed, strength), quake(turns, x, y, time, .rest, black)
+      sprites, 2 backgrounds alone. With `exchange` 1 they change places at the end, with 0 the canvas shows its own
+      again. Pages are 0 for what was drawn on the canvases: nothing changes places, and the new picture is seen until
+      SetScreenImage. Then what the transition takes; words left out at the end are as with effects: cross(time=1000),
+      rule(time=1000, image, softness=32), trans(time=1000, pattern, backwards), tone(time=1000, color, back),
+      scroll(time=1000, direction, style, .acceleration), wave(time=1000, mode, amplitude=40, density=2000, color,
+      color), mosaic(time=1000, anchor, block=64, shape), rotaxis(time=1000, axis), zoomflip(time=1000, mode, method),
+      rotcenter(time=1000, mode, method), addsub(time=1000, mode), hblur(time=1000, mode, radius=32),
+      ripple(time=1000, x=-1, y=-1, distance, .aspect=1, .speed=6, strength=24), quake(turns, x, y, time=1000, .rest,
+      black)
   FinishCanvasTransition(canvas), IsCanvasTransitionRunning(canvas), GetCanvasSnapshot(canvas)
   DrawPatternFrame(pattern, to, from, progress, x, y, how): one of 87 patterns; progress 0 to 256; how 0 as it is, 1
       by its alpha
@@ -296,7 +302,9 @@ The stage of a canvas
       turned about its anchor, and moved by x, y
   GetStageBackground(canvas, [&image], [&x], [&y], [&red], [&green], [&blue])
   InvalidateStage(canvas), AddStageDirtyRect(canvas, left, top, right, bottom), SetCanvasStageMode(canvas, on)
-  ComposeStage(canvas), ComposeStageInto(canvas, image, mode, tag, full), SetStageClearFlags(canvas, first, second)
+  ComposeStage(canvas), ComposeStageInto(canvas, image, mode, id, second): its picture as it would be now, with all
+      sprites in mode 0, those of the id (SetNodeId) in 1, all others in 2, none in 3; `second` 1: also the second list
+  SetStageClearFlags(canvas, hideFirst, hideSecond): the lists of sprites
   SetStageNoBackground(canvas, on), SetComposeFlag(on)
 
 Messages. `message("...")` makes one, `choices("...")` a list of choices: see gamekit help script
@@ -483,7 +491,9 @@ Text windows and message windows. A message window shows the message of SetMessa
       color)
   SetWindowTextLayout(window, centred, lineGap, characterGap, wrap, [reserve], [rubyGap])
   MeasureWindowText(window, text, edge, &width, &height)
-  WindowOpA(window, width, height): its size. WindowOpB(window, on): links in its text. WindowOpC(window, on): columns
+  WindowOpA(window, width, height): its size. WindowOpC(window, on): upright writing, in columns from right to left,
+      for which its fonts are turned. WindowOpB(window, on): readies it for parts of its text that can be chosen, which
+      no command makes
   SetWindowImage(window, "picture", "shape", "plain", resize), PrepareWindowSurface(window, image, shape, plain, resize)
 
 Choice menus. They answer with GetControlEvent: their id, and added to it the number of the choice

@@ -20,35 +20,38 @@ inline constexpr char kEffectReference[] = R"help(Motion texts say how people an
 Signs that touch make one point; a blank ends it.
 
 Scripts start effects on a canvas with StartLayerEffect(canvas, "effect", ...) and these words: "x" is a text, .x may
-have a fraction. `idle` lets the game draw as often as it can. ControlLayerEffect(effect, 0) ends what goes on for ever.
+have a fraction. The last ones may be left out: each is then what stands behind its "=", or else 0. (When the script
+makes the effect's name as it runs, give all of them.) Times are in milliseconds. `idle` lets the game draw as often as
+it can. ControlLayerEffect(effect, 0) ends what goes on for ever.
 
-  bg_zoom(x, y, .zoom, .acceleration, time)
-  bg_rot(x, y, angle, .scale, .acceleration, time): 512 steps make a turn
-  bg_blur(...): 0, x, y, scale, angle, toScale, toAngle, time, opacity, acceleration, picture, mirrorX, mirrorY, direct,
-      smooth, delay, stays; or "(x,y,scale)(x,y,scale)", curved, time and so on. Numbers with a fraction are texts
-  bg_rast(pixels, rows, period, stay, swell, fade, fill, idle)
-  bg_haze("waves", rows, period, stay, swell, fade, fill, idle): "(frequency,phase,pixels)"
-  bg_loop(direction, period, rounds, idle): 0 left, 1 right, 2 up, 3 down
-  bg_cross(period, rounds, keep, swap, idle)
-  bg_panime("motion", time, fill, composed, overlay, loop, idle)
+  bg_zoom(x, y, .zoom=1, .acceleration, time=1000)
+  bg_rot(x, y, angle, .scale=1, .acceleration, time=1000): 512 steps make a turn, and x, y shift the picture
+  bg_blur(mode, x, y, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=255, .acceleration, "picture", mirrorX,
+      mirrorY, direct, smooth, delay, stays): the mode is 0, and the angles are in turns. Or along several
+  bg_blur("points", curved, time=1000, opacity=255, .acceleration, "picture", mirrorX, mirrorY, direct, smooth, delay,
+      stays): "(x,y,scale)(x,y,scale)"
+  bg_rast(pixels, rows, period=1000, stay, swell, fade, fill, idle)
+  bg_haze("waves", rows, period=1000, stay, swell, fade, fill, idle): "(frequency,phase,pixels)"
+  bg_loop(direction, period=10000, rounds, idle): 0 left, 1 right, 2 up, 3 down
+  bg_cross(period=2000, rounds, keep, swap, idle)
+  bg_panime("motion", time=1000, fill, composed, overlay, loop, idle)
   bg_anime(animation, "folder", group, frame, loop, play): an animation of CreateImageSetData
-  quake(cycles, x, y, time, .rest, fill, shown, next, idle)
-  noise(opacity, priority, shown, next): SYS/NOISE.YMG
-  paper(count, priority, depth, scatter, .speed, shown, next), light(count, priority, depth, scatter, .speed, shown,
-      next), snow(count, priority, depth, scatter, .speed, shown, next), rain(count, priority, depth, scatter, .speed,
-      shown, next): paper falls in 24 frames side by side in SYS/PAPER_0.YMG to 7, light rises in 5 in GR_LT0.YMG to 2,
-      and there are flakes in SNOW_0.YMG to 4
+  quake(cycles, x, y, time=1000, .rest, fill, shown=1, next, idle)
+  noise(opacity=64, priority, shown=1, next): SYS/NOISE.YMG
+  paper(count, priority, depth, scatter, .speed=1, shown=1, next), light(count, priority, depth, scatter, .speed=1,
+      shown=1, next), snow(count, priority, depth, scatter, .speed=1, shown=1, next), rain(count, priority, depth,
+      scatter, .speed=1, shown=1, next): paper falls in 24 frames side by side in SYS/PAPER_0.YMG to 7, light rises in 5
+      in GR_LT0.YMG to 2, and there are flakes in SNOW_0.YMG to 4
   staff("layout")
-  sp_panime(sprite, "motion", time, loop, idle)
-  sp_change(sprite, old, "motion", mode, priority, grow, time, idle): mode 0 at once, 1 at the end, 2 fading
-  sp_cfade(sprite, old, priority, time, idle)
+  sp_panime(sprite, "motion", time=500, loop, idle)
+  sp_change(sprite, old, "motion", mode, priority, grow, time=500, idle): mode 0 at once, 1 at the end, 2 fading
+  sp_cfade(sprite, old, priority, time=300, idle)
   sp_fade(entries, ends, idle); then ControlLayerEffect(effect, 1 in or 2 out, entry, sprite, time, delay, moves, x, y,
       acceleration)
-  sp_gfade(sprite, time, edge, border, .acceleration): edge 0 left, 1 right, 2 top, 3 bottom
-  sp_loop("picture", x, y, length, opacity, priority, direction, period, rounds, idle)
+  sp_gfade(sprite, time=1000, edge, border, .acceleration): edge 0 left, 1 right, 2 top, 3 bottom
+  sp_loop("picture", x, y, length, opacity=255, priority, direction, period=10000, rounds, idle)
   sp_movie("movie", front, x, y, priority, loop, idle)
-  sp_parts("parts", x, y, priority, loop, scale, ...): the scale takes two words, 1.0d; then idle, painted, both, shown,
-      next
+  sp_parts("parts", x, y, priority, loop, scale=1.0d, idle, painted, both, shown, next)
 
 The layout of a staff roll is a text in code page 932 with lines that end in CR LF:
 

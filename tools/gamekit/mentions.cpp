@@ -99,6 +99,8 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
       if (isThere) continue;
       const std::string where = mention.scene.empty() ? "any scene" : "the scene '" + mention.scene + "'";
       tell(mention, "label '" + mention.name + "' in " + where);
+    } else if (const std::string meant = effectMeant(mention.what, mention.name); !meant.empty()) {
+      tell(mention, mention.what + " '" + mention.name + "'" + meant);
     } else if (const std::vector<std::string> paths = filesOf(mention); !paths.empty()) {
       if (std::ranges::any_of(paths, [&](const std::string& path) { return files.mayHave(path); })) continue;
       // "SE\rain.ogg" has the sign of a line's end in it.

@@ -38,12 +38,15 @@ CommandWord readWord(std::string_view source, bool ofScene) {
   static constexpr std::string_view kAnything[] = {"to",      "from",  "text", "data", "points", "sizes",
                                                    "memory",  "value", "word", "path", "name",   "extension",
                                                    "picture", "a",     "b",    "scale"};
-  source = source.substr(0, source.find('='));
-  if (source.starts_with('"')) return {CommandWord::kText, std::string(source.substr(1, source.size() - 2))};
-  if (source.starts_with('.')) return {CommandWord::kFraction, std::string(source.substr(1))};
-  if (source.starts_with('&')) return {CommandWord::kAddress, std::string(source)};
+  const size_t equals = source.find('=');
+  const std::string usual(equals == source.npos ? "" : source.substr(equals + 1));
+  source = source.substr(0, equals);
+  if (source.starts_with('"')) return {CommandWord::kText, std::string(source.substr(1, source.size() - 2)), usual};
+  if (source.starts_with('.')) return {CommandWord::kFraction, std::string(source.substr(1)), usual};
+  if (source.starts_with('&')) return {CommandWord::kAddress, std::string(source), usual};
+  if (usual.ends_with('d')) return {CommandWord::kDouble, std::string(source), usual};
   const bool any = !ofScene && std::ranges::find(kAnything, source) != std::end(kAnything);
-  return {any ? CommandWord::kAny : CommandWord::kWhole, std::string(source)};
+  return {any ? CommandWord::kAny : CommandWord::kWhole, std::string(source), usual};
 }
 
 CommandUse readUse(std::string_view source, bool ofScene) {
@@ -57,14 +60,18 @@ CommandUse readUse(std::string_view source, bool ofScene) {
     const size_t end = text.find_first_of(",)", at);
     const size_t first = text.find_first_not_of('[', at), last = text.find_last_not_of(']', end - 1);
     if (!use.more) use.words.push_back(readWord(std::string_view(text).substr(first, last + 1 - first), ofScene));
+    if (!use.more && use.words.back().kind == CommandWord::kDouble) use.words.push_back({CommandWord::kAny, "", ""});
     at = end;
   }
   if (!use.more) use.counts.push_back(use.words.size());
+  const auto isEffect = [](const CommandWord& word) { return word.name == "effect" || word.name == "transition"; };
+  use.ofEffect = use.more && std::ranges::any_of(use.words, isEffect);
   return use;
 }
 
-// Every "Name(...)" in an indented line; the first one counts. Commands begin with capitals, effects with small
-// letters.
+// Every "Name(...)" in an indented line; the first one counts, and the first one that begins with a text. Commands
+// begin with capitals, effects with small letters.
+constexpr char kWithText = '"';  // behind a name
 enum class First { kCapital, kSmall };
 Uses readUses(std::string_view text, bool ofScene = false, First first = First::kCapital) {
   const auto isLetter = [](char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; };
@@ -76,8 +83,10 @@ Uses readUses(std::string_view text, bool ofScene = false, First first = First::
     const bool isName =
         begin < open && (first == First::kCapital ? std::isupper(text[begin]) : std::islower(text[begin]));
     if (!isName || text[line] != ' ' || end == text.npos) continue;
-    uses.try_emplace(std::string(text.substr(begin, open - begin)),
-                     readUse(text.substr(begin, end + 1 - begin), ofScene));
+    const std::string name(text.substr(begin, open - begin));
+    const CommandUse use = readUse(text.substr(begin, end + 1 - begin), ofScene);
+    if (!use.words.empty() && use.words[0].kind == CommandWord::kText) uses.try_emplace(name + kWithText, use);
+    uses.try_emplace(name, use);
   }
   return uses;
 }
@@ -112,6 +121,7 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
     argument.place.fail("'" + word.name + "' takes " + takes + ": the command is " + text);
   };
   const Expression* const value = &constantValue(argument, names);
+  if (value->kind == Expression::kDouble && word.kind != CommandWord::kDouble) fail("one word, and a double has two");
 
   if (value->kind == Expression::kText) {
     if (word.kind == CommandWord::kText || (word.kind == CommandWord::kFraction && isNumber(value->text)))
@@ -133,8 +143,14 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
       fail("a text, and '" + value->text + "' is a number; FormatText makes a text of it");
   }
   const std::optional<uint32_t> number = constantNumber(*value, names);
-  if (!number) return argument;
   const bool fraction = hasFraction(*value);
+  if (word.kind == CommandWord::kDouble) {
+    if (value->kind == Expression::kDouble) return *value;
+    if (!number) fail("a number that stands here, as 1.5");
+    const double real = fraction ? value->real : static_cast<int32_t>(*number);
+    return {Expression::kDouble, argument.place, {}, 0, real, {}};
+  }
+  if (!number) return argument;
   if (word.kind == CommandWord::kWhole || word.kind == CommandWord::kAddress) {
     if (fraction) fail("a whole number");
     return argument;
@@ -147,15 +163,37 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
   return {Expression::kText, argument.place, digits};
 }
 
+Expression CommandUse::usual(size_t index, const SourcePlace& place) const {
+  const bool isKnown = index < words.size() && !words[index].usual.empty();
+  const Expression value = parseExpression(place, isKnown ? words[index].usual : "0");
+  return isKnown ? fit(index, value, {}) : value;
+}
+
 const CommandUse* commandUse(std::string_view name) {
   static const Uses uses = readUses(kCommandReference);
   return find(uses, name);
 }
 
-const CommandUse* effectUse(std::string_view kind, std::string_view name) {
+const Uses* effectUses(std::string_view kind) {
   static const Uses effects = readUses(kEffectReference, false, First::kSmall);
   static const Uses transitions = readUses(kCommandReference, false, First::kSmall);
-  return kind == "effect" ? find(effects, name) : kind == "transition" ? find(transitions, name) : nullptr;
+  return kind == "effect" ? &effects : kind == "transition" ? &transitions : nullptr;
+}
+
+const CommandUse* effectUse(std::string_view kind, std::string_view name, const Expression* first) {
+  const Uses* const uses = effectUses(kind);
+  if (!uses) return nullptr;
+  const CommandUse* const withText =
+      first && first->kind == Expression::kText ? find(*uses, std::string(name) + kWithText) : nullptr;
+  return withText ? withText : find(*uses, name);
+}
+
+std::string effectMeant(std::string_view kind, std::string_view name) {
+  const Uses* const uses = effectUses(kind);
+  if (!uses || find(*uses, name)) return {};
+  Guess guess{std::string(name)};
+  for (const auto& [each, use] : *uses) guess.offer(each);
+  return guess.text();
 }
 
 const CommandUse* sceneUse(std::string_view name) {

@@ -16,10 +16,12 @@ struct CommandWord {
     kFraction,  // .x: a text with a number in it, for which a plain number may stand
     kText,      // "x"
     kAddress,   // &x
+    kDouble,    // x=1.0d: a double, which stands in two words
     kAny        // ..., and names that say so: see reference.cpp
   };
   Kind kind;
   std::string name;
+  std::string usual;  // what effects get when it is left out; nothing: 0
 };
 
 struct CommandUse {
@@ -27,19 +29,23 @@ struct CommandUse {
   std::vector<CommandWord> words;
   std::vector<size_t> counts;  // of arguments: with and without what may be left out
   bool more = false;           // any number above the last one, too
+  bool ofEffect = false;       // those are the words of an effect or a transition
   bool ofScene = false;
   bool takes(size_t count) const;
 
   // An argument as the command takes it: a plain number becomes a text where one is wanted. Fails where something else
   // must be meant; what only the game knows passes.
   Expression fit(size_t index, const Expression& argument, const SharedNames& names) const;
+  Expression usual(size_t index, const SourcePlace& place) const;  // in place of an argument that is left out
 };
 
 // Null: nobody has described it. Names as the texts have them, without "Cmd".
 const CommandUse* commandUse(std::string_view name);  // of scripts
 const CommandUse* sceneUse(std::string_view name);    // of scenes; all arguments may be left out
-// What a command takes besides when its word `kind` is this "effect" or "transition".
-const CommandUse* effectUse(std::string_view kind, std::string_view name);
+// What a command takes besides when its word `kind` is this "effect" or "transition", behind which `first` stands.
+const CommandUse* effectUse(std::string_view kind, std::string_view name, const Expression* first = nullptr);
+// "; is 'cross' meant?" for a name that none of them has. Nothing for one that is like no other: a plug-in may have it.
+std::string effectMeant(std::string_view kind, std::string_view name);
 
 // Finds the name that somebody may have misspelt.
 class Guess {

@@ -350,6 +350,19 @@ void CodeMaker::computeAddress(const Expression& variable, Operand target) {
   emit(kAdd, {a, b, target});
 }
 
+// False: the script must calculate it, and its word is kept free.
+bool CodeMaker::addConstant(std::vector<Operand>& arguments, const Expression& argument) {
+  if (argument.kind == Expression::kDouble) {
+    const auto bits = std::bit_cast<uint64_t>(argument.real);
+    arguments.push_back(number(static_cast<uint32_t>(bits)));
+    arguments.push_back(number(static_cast<uint32_t>(bits >> 32)));
+    return true;
+  }
+  const std::optional<Operand> value = constant(argument);
+  arguments.push_back(value.value_or(number(0)));
+  return value.has_value();
+}
+
 void CodeMaker::callCommand(const Expression& call, int command, Operand target) {
   std::vector<Operand> arguments;
   const uint32_t label = dataWords({});
@@ -360,25 +373,20 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
   if (name.starts_with("Cmd")) name.remove_prefix(3);
   const CommandUse* use = commandUse(name);
   const CommandUse* rest = nullptr;  // of an effect
+  const size_t count = use ? use->words.size() : 0;
+  const Expression* const first =
+      use && count < call.parts.size() ? &constantValue(call.parts[count], names_.shared) : nullptr;
   for (const Expression& part : call.parts) {
-    const size_t index = arguments.size(), count = use ? use->words.size() : 0;
+    const size_t index = arguments.size();
     const CommandUse* const own = index < count ? use : rest;
     const Expression each = own ? own->fit(own == rest ? index - count : index, part, names_.shared) : part;
     if (index < count) {
       names_.mention(use->words[index].name, each);
       const Expression& value = constantValue(each, names_.shared);
-      if (value.kind == Expression::kText && !rest) rest = effectUse(use->words[index].name, value.text);
+      if (value.kind == Expression::kText && !rest) rest = effectUse(use->words[index].name, value.text, first);
     }
     const uint32_t at = static_cast<uint32_t>(index) * 4;
-    if (each.kind == Expression::kDouble) {
-      const auto bits = std::bit_cast<uint64_t>(each.real);
-      arguments.push_back(number(static_cast<uint32_t>(bits)));
-      arguments.push_back(number(static_cast<uint32_t>(bits >> 32)));
-      continue;
-    }
-    const std::optional<Operand> value = constant(each);
-    arguments.push_back(value.value_or(number(0)));
-    if (value) continue;
+    if (addConstant(arguments, each)) continue;
     if (waits) {
       emit(kPush, {operand(each)});
       pushed_ += 4;
@@ -396,12 +404,19 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
     call.place.fail("the command is " + use->text +
                     (amongOptional ? "; what [ ] holds is given whole or not at all" : ""));
   }
-  const Operand first = arguments.empty() ? number(0) : address(label);
-  // Commands read on: what the script leaves out at the end is absent, not the words of another command.
+  const Operand begin = arguments.empty() ? number(0) : address(label);
+  // Commands read on: what the script leaves out at the end is absent, not the words of another command. Effects know
+  // nothing absent: they get what is usual.
   constexpr uint32_t kAbsent = 65535;
+  constexpr size_t kMostOfEffects = 20;
+  if (use && use->ofEffect) {
+    while (rest && arguments.size() < count + rest->words.size())
+      addConstant(arguments, rest->usual(arguments.size() - count, call.place));
+    arguments.resize(std::max(arguments.size(), count + kMostOfEffects), number(0));
+  }
   arguments.resize(std::max(arguments.size(), use ? use->counts.back() : 0) + 2, number(kAbsent));
   data_[block].second = std::move(arguments);
-  emit(kCommand, {{Operand::kCommand, static_cast<uint32_t>(command)}, first, target});
+  emit(kCommand, {{Operand::kCommand, static_cast<uint32_t>(command)}, begin, target});
 }
 
 void CodeMaker::failUnknown(const Expression& name, const char* what) const {

@@ -89,6 +89,7 @@ class CodeMaker {
   void computeName(const Expression& name, Operand target);
   void computeAddress(const Expression& variable, Operand target);
   void callCommand(const Expression& call, int number, Operand target);
+  bool addConstant(std::vector<Operand>& arguments, const Expression& argument);
   void callFunction(const Expression& call, Operand target);
   [[noreturn]] void failUnknown(const Expression& name, const char* what) const;
   void jumpIf(const Expression& condition, uint32_t label, bool when);

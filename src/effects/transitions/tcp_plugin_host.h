@@ -12,11 +12,9 @@ class TcpPluginHost : public ObjectRegistry<ScreenTransition> {
   explicit TcpPluginHost(FileSystem& files) : ObjectRegistry(files, "TCP") {}
   void RegisterBuiltIns(const EffectServices& services);  // which outlive what is made
 
-  // For a canvas, which then runs it; null when nobody knows the name or the transition refuses the arguments.
-  std::unique_ptr<ScreenTransition> CreateObject(StageCanvas* screen, std::string_view name, const Args& args) const {
-    std::unique_ptr<ScreenTransition> transition = CreateObjectByName(name);
-    return transition && transition->Init(screen, args) == 0 ? std::move(transition) : nullptr;
-  }
+  // For a canvas, which then runs it; null when nobody knows the name or the transition refuses the arguments, as the
+  // log tells.
+  std::unique_ptr<ScreenTransition> CreateObject(StageCanvas* screen, std::string_view name, const Args& args) const;
 };
 
 }  // namespace vn

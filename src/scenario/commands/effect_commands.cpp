@@ -1,6 +1,7 @@
 // The tasks that run once a frame, which scripts pause, resume and end by handle or by kind, and effects by name on the
 // canvases of scripts. The arguments behind an effect's name are its own.
 #include "objects/compositor/stage_canvas.h"
+#include "platform/log.h"
 #include "platform/threads.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/display_tasks.h"
@@ -33,7 +34,10 @@ int32_t CmdResumeTasks(Game& game, const Args& args) {
 int32_t CmdStartLayerEffect(Game& game, const Args& args) {
   auto* canvas = args.object<StageCanvas>(0);
   std::unique_ptr<LayerEffect> effect = canvas ? game.effects.CreateObjectByName(args.text(1)) : nullptr;
-  if (!effect) return 0;
+  if (!effect) {
+    if (canvas) logMissing("effect " + std::string(args.text(1)));
+    return 0;
+  }
   const Weak<LayerEffect> started = effect.get();
   if (startEffect(std::move(effect), game.frameTasks, canvas, args.from(2)) != 0) return 0;
   return static_cast<int32_t>(args.handles().handleOf(started.get(), Family::kTask));

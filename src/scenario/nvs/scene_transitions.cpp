@@ -5,7 +5,6 @@
 #include "display/images/library_operations.h"
 #include "framework/frame_runner.h"
 #include "objects/compositor/stage_canvas.h"
-#include "platform/log.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
 
@@ -29,9 +28,9 @@ int SceneTransitions::begin(std::string_view name, const std::vector<ArgValue>& 
                             bool drawWhileIdle) {
   StageCanvas* screen = scene_.page(0);
   if (!screen) return 1;
-  std::unique_ptr<ScreenTransition> transition = scene_.game.transitions.CreateObjectByName(name);
-  if (!transition) logMissing(std::string(name));
-  if (!transition || transition->Init(screen, Args(scene_.game.world, words)) != 0) return 2;
+  std::unique_ptr<ScreenTransition> transition =
+      scene_.game.transitions.CreateObject(screen, name, Args(scene_.game.world, words));
+  if (!transition) return 2;
   return screen->BeginTransition(std::move(transition), mode, applyAtEnd, drawWhileIdle) ? 3 : 0;
 }
 
