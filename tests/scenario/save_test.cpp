@@ -189,6 +189,8 @@ TEST_F(UpdateTest, GoesOnAtItsPage) {
       {"零\n\n半\n\n一\n\n二\n\n[script gold += 1]\n三\n\n四\n\n五[PrintNumber gold]", "三 四 五8 "},
       {"零\n\n一\n\n二\n\n[script gold += 1]\nさん\n\n四\n\n五[PrintNumber gold]", "さん 四 五8 "},
       {"二\n\n[script gold += 1]\n三\n\n四\n\n五[PrintNumber gold]", "三 四 五8 "},
+      {"一\n\n二\n\n半\n\n[script gold += 1]\n三\n\n余\n\n四\n\n五[PrintNumber gold]", "三 余 四 五8 "},
+      {"一\n\n[script gold += 1]\n三\n\n二\n\n四\n\n五[PrintNumber gold]", "三 二 四 五8 "},
       {"一\n\n二\n\n四\n\n五", "二 四 五 "},
       {"一\n\n二", "二 "},
       {"四\n\n五", "四 五 "},
@@ -613,6 +615,19 @@ retNvsExp = message
 )");
   game.play();
   EXPECT_EQ(game.text(), "第一章/【山田】\nはい/2021/01/01(金) 00:00/よかった/0 1 -1 0 0 0 0 0 1 1 0 ") << game.log;
+}
+
+// A page that is longer than the window is read in turns, and its first words may be gone already.
+TEST_F(SaveTest, ASlotTellsWhatWasSeen) {
+  game.settings.config.textAsSaveComment = 1;
+  game.scene("A", "【山田】一\n　二\n三\n四\n[SetFont 30]五\n　六\n\n七");
+  game.at(300, [&] { game.click(); });
+  saveAt(600);
+  game.at(700, [&] { game.framesLeft = 0; });
+  game.read("A");
+  SaveSlots::SlotInfo info;
+  ASSERT_EQ(game.game->saves.ReadSlotInfo(info, 0, 1), 0);
+  EXPECT_EQ(toUtf8(info.header.message.view()), "【山田】\n五六");
 }
 
 // --- The way back to the last choice.

@@ -119,15 +119,18 @@ int NvsScene::WriteSavedState(ByteWriter& to, bool withHistory) {
   return 0;
 }
 
-// Without embedded commands, and without the blanks that indent lines.
+// Without embedded commands, and without the blanks that indent lines. Of a page that is longer than the window, what is
+// seen, by which the player knows the place again.
 std::string NvsScene::GetSaveMessageText() {
   constexpr uint16_t kWideBlank = 0x8140;
   const NvsTextWindow& message = windows.message();
   std::string text;
+  size_t unseen = message.shownFrom();
   for (std::string_view left = message.pageText(); const size_t length = characterLength(left, 0);) {
     const bool command = left.starts_with(std::string_view("\0[", 2));
     if (left[0] == '\0' && !command) break;
-    if (!command && characterAt(left, 0) != kWideBlank) text += left.substr(0, length);
+    if (!command && unseen == 0 && characterAt(left, 0) != kWideBlank) text += left.substr(0, length);
+    if (!command) unseen -= std::min(unseen, length);
     left.remove_prefix(command ? 2 : length);
     if (command) SceneInterpreter::SkipDeferred(left);
   }

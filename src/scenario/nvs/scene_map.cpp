@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 #include <string>
 
 #include "scenario/nvs/scene_operation_names.h"
@@ -136,26 +137,46 @@ PlaceTrace SceneMap::markPlace(uint32_t offset) const {
 
 // --- What is found again.
 
+namespace {
+using Sums = std::span<const uint32_t>;
+
+// How many of the texts stand there in the same order, whatever has been put between them.
+int32_t commonTexts(Sums before, Sums now) {
+  constexpr size_t kMost = 2 * MessageTrace::kAround + 1;
+  std::array<int32_t, kMost> row{};  // for the first texts of `now`, their number being the place
+  for (const uint32_t text : before) {
+    int32_t corner = 0;
+    for (size_t i = 0; text != 0 && i < now.size(); ++i) {
+      const int32_t above = row[i + 1];
+      row[i + 1] = now[i] == text ? corner + 1 : std::max(above, row[i]);
+      corner = above;
+    }
+  }
+  return row[now.size()];
+}
+}  // namespace
+
 // Where most of the texts around are the same: the message's own weighs more than all on one side, but the same words
 // may stand somewhere else, too. Among equals the nearest number wins, which is all that counts when everything has
 // been written anew.
 SceneMap::Found SceneMap::findMessage(const MessageTrace& mark) const {
-  constexpr int32_t kAround = MessageTrace::kAround, kOwn = kAround + 1;
+  constexpr int32_t kAround = MessageTrace::kAround, kOwn = kAround + 1, kReach = 2 * kAround;
   const auto count = static_cast<int32_t>(messages_.size());
   if (mark.number < 0 || count == 0) return {-1, mark.number >= 0};
-  std::vector<uint32_t> sums(count + 2 * kAround);  // of message i at i + kAround
-  sums[kAround - 1] = sums[kAround + count] = kFileEnd;
-  for (int32_t i = 0; i < count; ++i) sums[i + kAround] = textSum(i);
+  std::vector<uint32_t> sums(count + 2 * kReach);  // of message i at i + kReach
+  sums[kReach - 1] = sums[kReach + count] = kFileEnd;
+  for (int32_t i = 0; i < count; ++i) sums[i + kReach] = textSum(i);
+  const Sums texts = mark.texts, all = sums;
+  const bool onlyOne = std::ranges::count(sums, texts[kAround]) == 1;
 
   const int32_t sameNumber = std::min(mark.number, count - 1);
   int32_t best = sameNumber, most = 0;
   bool own = false;
   for (int32_t i = 0; i < count; ++i) {
-    const bool same = sums[i + kAround] == mark.texts[kAround];
-    int32_t around = 0;
-    for (int32_t k = 0; k <= 2 * kAround; ++k)
-      around += k != kAround && mark.texts[k] != 0 && sums[i + k] == mark.texts[k];
-    const bool certain = i == sameNumber || around >= (same ? 1 : 3);
+    const bool same = sums[i + kReach] == texts[kAround];
+    const int32_t around = commonTexts(texts.first(kAround), all.subspan(i, kReach)) +
+                           commonTexts(texts.last(kAround), all.subspan(i + kReach + 1, kReach));
+    const bool certain = i == sameNumber || around >= (same ? 1 : 3) || (same && onlyOne);
     const int32_t score = certain ? around + (same ? kOwn : 0) : 0;
     const bool nearer = std::abs(i - sameNumber) < std::abs(best - sameNumber);
     if (score < most || (score == most && !nearer)) continue;
@@ -163,7 +184,7 @@ SceneMap::Found SceneMap::findMessage(const MessageTrace& mark) const {
   }
   if (own) return {best, false};
   // Another text: the same message in new words, unless it is one of those that stood around the old one.
-  const auto known = std::find(mark.texts.begin(), mark.texts.end(), sums[best + kAround]);
+  const auto known = std::find(mark.texts.begin(), mark.texts.end(), sums[best + kReach]);
   if (known == mark.texts.end()) return {best, mark.number >= count};
   return {known > mark.texts.begin() + kAround ? best - 1 : best, true};
 }
