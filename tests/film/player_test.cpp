@@ -171,6 +171,16 @@ TEST(MoviePlayer, FollowsItsOperations) {
   movie.Resume();
   player.run(0.5);
   EXPECT_NEAR(at(), 3.5, 0.02);
+
+  movie.Pause();
+  movie.Seek(2 * kSecond + kSecond / 25 * 10);
+  player.run(0.2);
+  EXPECT_GT(player.greys.back(), 128) << "a paused movie shows the place";
+  EXPECT_NEAR(at(), 2.4, 0.001);
+  movie.Seek(3 * kSecond + kSecond / 2);
+  player.run(0.2);
+  EXPECT_LT(player.greys.back(), 128);
+  movie.Resume();
   EXPECT_FALSE(movie.IsCompleted());
   player.run(0.6);
   EXPECT_TRUE(movie.IsEndOfStream());

@@ -78,6 +78,10 @@ int MoviePlayer::Seek(MovieTime position) {
   if (position < 0 || (facts_.length > 0 && position > facts_.length)) return 2;
   if (!enter(position)) return 3;
   if (state_ == MovieState::kPlaying) run();
+  if (state_ == MovieState::kPaused) {
+    const ScopedHold hold(lock_);
+    moved_ = true;
+  }
   pauses_ = 0;
   return 0;
 }
@@ -154,8 +158,9 @@ bool MoviePlayer::Advance() {
   if (running_) {
     changed = pictures_.advance(time());
   } else {
+    changed = moved_ && pictures_.advance(at_);
     for (; steps_ > 0 && pictures_.step(); --steps_) changed = stepped_ = true;
-    if (changed) at_ = pictures_.shown()->when.from;
+    if (stepped_) at_ = pictures_.shown()->when.from;
   }
   if (changed) pictureTaken_.set();
   return changed;
@@ -163,7 +168,7 @@ bool MoviePlayer::Advance() {
 
 bool MoviePlayer::IsPictureDue() const {
   const ScopedHold hold(lock_);
-  return running_ ? pictures_.due(time()) : steps_ > 0 && pictures_.due(INT64_MAX);
+  return running_ ? pictures_.due(time()) : pictures_.due(steps_ > 0 ? INT64_MAX : moved_ ? at_ : INT64_MIN);
 }
 
 EngineBitmap* MoviePlayer::GetPicture() { return pictures_.shown() ? &pictures_.shown()->pixels : nullptr; }
@@ -206,7 +211,7 @@ void MoviePlayer::leave() {
   leaving_ = false;
   pictures_.restart();
   const ScopedHold hold(lock_);
-  ready_ = stepped_ = false;
+  ready_ = stepped_ = moved_ = false;
   steps_ = 0;
   sound_.reset();
 }
