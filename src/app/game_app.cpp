@@ -50,7 +50,8 @@ int GameApp::Run(const std::vector<std::string>& arguments) {
   if (start == kStarted) settings.user.gameThread ? playOnOwnThread() : play();
   end(start == kStarted);
   if (start == kOtherCopyRuns) return 0;
-  return start == kStarted && stop.failed() ? kScriptsFailed : start;
+  if (start != kStarted) return start;
+  return stop.failed() ? kScriptsFailed : stop.sceneFailed() ? kSceneStopped : kStarted;
 }
 
 void GameApp::play() {

@@ -20,6 +20,7 @@ enum StartResult : int {
   kNoWindow = 11,
   kNoScreenMode = 12,
   kScriptsFailed = 14,  // at the start or later
+  kSceneStopped = 15    // of what ended well: a scene could not go on, as the log tells
 };
 
 // Everything up to the first frame but the scripts. The player has been told why a start fails.

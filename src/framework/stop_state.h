@@ -10,6 +10,7 @@ class StopState {
  public:
   void Quit() { quit_ = true; }    // stays for good, and so does a failure
   void Fail() { failed_ = true; }  // of a script; the player has been told
+  void SceneFailed() { sceneFailed_ = true; }  // ends nothing: the scripts go on as they like
   void ReturnToTitle() { toTitle_ = true; }
   void Restarted() { toTitle_ = insists_ = called_ = false; }  // the main loop has begun the main script anew
   // The scripts go on as if nothing had happened: the machine must leave them in the middle.
@@ -24,9 +25,11 @@ class StopState {
   bool insists() const { return insists_; }
   const std::atomic<bool>& called() const { return called_; }
   bool failed() const { return failed_; }
+  bool sceneFailed() const { return sceneFailed_; }
 
  private:
   std::atomic<bool> quit_ = false, failed_ = false, toTitle_ = false, insists_ = false, called_ = false;
+  std::atomic<bool> sceneFailed_ = false;
 };
 
 }  // namespace vn

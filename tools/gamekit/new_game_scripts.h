@@ -17,10 +17,18 @@ SetAppSetting(10, 1)  // and begin again
 // Archives that "gamekit pack" has made, all but SCRIPT.YRC:
 //   open("DATA.YRC")
 
+SetSystemDataName("SYSTEM.DAT")             // keeps the variables that are declared with "system"
+if ScriptBootFlg == 0 { LoadSystemData() }  // else the player has begun again, and they are newer than that file
+
 local again = 1
 while again {
+  SaveSystemData()
   ResetVariables(2, 0)  // those declared with "save": a new story
   again = NvsStartFrame(0, 0, 0) == 0 and play("START") == 0 and retNvsExp == 1  // 1: the player begins again
+}
+SaveSystemData()
+if retNvsExp == -4 {  // the log tells what is wrong with the scene
+  ShowMessage(0, "エラーのため、物語を続けられません。ゲームを終了します。\nつぎは、セーブしたところから続けられます。", 4)
 }
 end
 
@@ -78,6 +86,11 @@ local i = 0
 
 loaded = 0
 if saveScreen[0] and savePage > PAGES { savePage = 1 }
+if IsCanvasTransitionRunning(behind) {
+  SetStageClearFlags(behind, 0, 1)  // one frame without the message window, for draw()
+  yield
+  SetStageClearFlags(behind, 0, 0)
+}
 SaveControls()
 SetControlCanvas(screen)
 while i < SLOTS {
@@ -146,7 +159,12 @@ function read(slot) {
 function tell(text) { SystemService(7, 0, text, -1, -1, 0, screen) }
 
 function draw() {
-  ComposeStageInto(behind, paper, 0, 0, 0)
+  // What the player sees while one picture becomes the next is on neither page.
+  if IsCanvasTransitionRunning(behind) {
+    Blt(paper, GetCanvasSnapshot(behind))
+  } else {
+    ComposeStageInto(behind, paper, 0, 0, 0)
+  }
   FillColor(paper, 0, 0, 0, 170)
   if saveScreen[0] { DrawText(paper, 40, 30, "セーブ", large) } else { DrawText(paper, 40, 30, "ロード", large) }
   local i = 0
@@ -200,7 +218,12 @@ local i = 0
 
 SaveControls()
 SetControlCanvas(screen)
-ComposeStageInto(behind, paper, 0, 0, 0)
+// What the player sees while one picture becomes the next is on neither page.
+if IsCanvasTransitionRunning(behind) {
+  Blt(paper, GetCanvasSnapshot(behind))
+} else {
+  ComposeStageInto(behind, paper, 0, 0, 0)
+}
 FillColor(paper, 0, 0, 0, 170)
 DrawText(paper, 40, 30, "設定", large)
 DrawText(paper, 1127, 664, "もどる", large)

@@ -63,11 +63,13 @@ int32_t NvsRunScript(Game& game, const Args& args) {
   NvsScene& scene = *game.scene;
   const bool resume = args.number(0) < 0;
   if (!resume && scene.files.Start(args.text(1)) != 0) {
+    game.stop.SceneFailed();
     ShowSceneError(game, sjis("NVSスクリプト「") + std::string(args.text(1)) + sjis("」のロードに失敗。"));
     return 2;
   }
   const int result = scene.Run(resume);
   game.world.memory.setWord(game.scripts.engineVariable(EngineVariable::kRetNvsExp), static_cast<Word>(result));
+  if (result < kSceneUnwinds) game.stop.SceneFailed();
   if (result == kSceneUnwinds && !game.stop.toTitle()) return 1;
   if (result == kPaused) {
     scene.run.EndPointerHide();
