@@ -451,12 +451,14 @@ Buttons, lists and entries
       so. The centre is where keys put the pointer, -2 the middle. SetHotSpotCentre(spot, x, y)
   CreateSurfaceImageWidget(x, y, upright, [thickness, thumb, track, hovered, pressed, arrows, priority]): a scroll bar
   CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, "thumb", [firstCap, lastCap, "track", firstCap, lastCap,
-      "firstArrow", "lastArrow"], [disabled, upright, method, keyX, keyY]): one of pictures
+      "firstArrow", "lastArrow"], [disabled, upright, method, keyX, keyY]): one of pictures,
+      each of 3 frames: as it is, pointed at, pressed, and with `disabled` one more. They stand side by side in upright
+      bars, else one below the other
   SetImageWidgetContent(bar, length, total, visible, value, [margin], [shortestThumb]): a thumb of pictures ends the
       margin earlier: with arrows of 16 pixels thumbY is 16, and the margin -16
   GetImageWidgetValues(bar, [&value], [&largest]), SetControlDefaultsD(jumps, step): of the next scroll bars
   CreateListContainer(x, y, font, height, width, "thumb", firstCap, lastCap, barLength, barX, barY, [method, "icons",
-      gap, priority]): lines to choose from, each with a check mark
+      gap, priority]): lines to choose from, each with a check mark; the thumb has 4 frames side by side
   SetListEntry(list, "text", ["face"], [scroll]): adds a line. RedrawList(list, scroll), GetListCount(list)
   SetListText(list, line, checked, redraw), ListOp(list, line): whether a line is checked
   SetControlDefaultsE(paper, hovered, selected, checked): of the next lists

@@ -73,6 +73,31 @@ So is a picture of parts (SpParts, sp_parts). Its pictures lie in the folder of 
                                           front and back; c 10,20 the point about which it turns; l 30 a swing
   $ CLOUDS.YMG,0,0,400,255,0,6000         one that scrolls: x, y, length, opacity, direction, period
   #s #e #n                                between the first two only in a loop; nothing up to the next part
+
+"gamekit anime" makes an animation of a text in UTF-8, one frame a line. The pictures lie beside it:
+
+  size 640 360                            of the animation; without it as large as the largest picture
+  WAVE0.PNG 120                           a picture, and for how many milliseconds
+  WAVE1.PNG 120 0 4                       x and y where it does not stand in the corner
+                                          an empty line begins the next group, which is played by itself
+  // nobody reads this
+
+As NAME.YNG it holds its pictures: CreateImageSet in scripts. As NAME.YND it only names them, which are pictures of the
+engine (gamekit picture) in the game's folder ANIME: BgAnime in scenes, CreateImageSetData in scripts. There the frames
+between the lines "mark 1" and "mark 2" are played over and over.
+
+"gamekit layout" makes a screen of pictures and buttons, LoadResourceSetA and LoadResourceSetB in scripts. The pictures
+are those of the engine and lie beside the result:
+
+  background TITLE.YMG
+  picture LOGO.YMG 100 40                 x and y of the left top corner
+  button START.YMG 500 400                3 frames side by side: as it is, pointed at, pressed
+  button LOAD.YMG 500 440 disabled        one more: it cannot be used
+  check VOICES.YMG 500 480                3 frames, and 3 when it is checked; with `disabled` 2 more
+  radio SLOW.YMG 500 520                  4: as it is, pointed at, pressed, chosen; with `disabled` 2 more
+  radio FAST.YMG 560 520                  of several in succession one is chosen; an empty line begins anew
+
+Behind them may stand: flat, without the pressed frames; hidden, at first; opacity=128
 )help";
 
 }  // namespace vn::gamekit

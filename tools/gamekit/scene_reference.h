@@ -45,12 +45,14 @@ Most scenes live on these:
   [MarkChoice 0]                          the first of the next choices cannot be taken
   [Jump "right"] [Jump _, "SEA"]          to a label, to another scene; Call comes back with [Return]
 
-All but SetFont do their work before the page appears in which they stand. Backgrounds fill the whole screen; pictures
-of people carry the place of their left top corner when they stand in the middle:
+All but SetFont do their work before the page appears in which they stand. Backgrounds are as large as the screen, 1280
+by 720 in a new game; what a larger one has to the right and below is not seen. Pictures of people carry the place of
+their left top corner when they stand in the middle:
 
   gamekit picture HARU.PNG CG/HARU.YMG --offset=490,120
 
-Music and sounds are Ogg Vorbis.
+Music and sounds are Ogg Vorbis. Movies are files named mpg, mpeg, mpv, dat, avi, mov or mp4; wmv, asf and wma play only
+outside of archives.
 
 Commands take words with commas between, in this order. Those in quotes here are texts, and you write them in quotes,
 too; .words may have a fraction, as 1.5; all others are whole numbers. Any of them can be what a script calculates. _
@@ -74,7 +76,8 @@ Backgrounds
   SetBgViewRect(x, y, width, height, page), BgOverlay(page, groups, second), BgOverlayOff(page): people become part of
       it
   BgZoom(.zoom=1, x=640, y=360, time=1000, .acceleration, page), BgZoomNow(.zoom=1, x=640, y=360, page): about x, y
-  BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page)
+  BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page): 512 steps make a
+      turn, and x, y shift the picture
   BgPanime("motion", time=1000, fill, composed, overlay, page, slot): over and over in slot 0 to 2, once with -1
   BgPanimeNow("motion", page): where it ends
   BgBlurA(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity, .acceleration, smooth, page)
@@ -105,8 +108,9 @@ People. `group` 1 stands in front of 0, and 0 in front of 2
   SpritePreset(person, place, outside, page, group), SpriteLowest(person, page, group), SpriteHighest(person, page,
       group)
   WaitSpriteEffect(person, page, group, skip), StopSpriteEffect(person, page, group, atOnce)
-  ClearLayerPage(page, group), LayersCross(time=300, rule, width=32, group), ResetLayers(): the next page becomes as
-      the shown one
+  ClearLayerPage(page, group), LayersCross(time=300, rule, width=32, group): the people of the group go, of all groups
+      with -1; the rule is SYS/RULEnnn.YMG, and -1 fades them plainly
+  ResetLayers(): the next page becomes as the shown one
   SpriteFlag(on): the background tints them. SpriteValueA(mode): filters every new picture. SpriteValueB(behind)
   ReleaseImage("picture")
 From page to page
@@ -131,7 +135,8 @@ Sound
   PlayBgm(music, time, loop), WaitBgm(skip), WaitBgmAndStop(skip)
   PlaySound("sound", channel, stream, loop), FadeInSound("sound", time=1000, channel, loop), FadeOutSound(time=1000,
       channel)
-  StopSound(channel), UnloadSounds(), WaitSoundFade(channel, stop, stopThen, skip), WaitSoundEnd(channel, stop, skip)
+  StopSound(channel), UnloadSounds(), WaitSoundFade(channel, stop, noWaits, skip), WaitSoundEnd(channel, noWaits,
+      skip): with `noWaits` and `skip` the player's setting "no waits" ends them, too
   PlayVoice("voice", loop)
 )help";
 

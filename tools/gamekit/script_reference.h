@@ -33,6 +33,11 @@ inline constexpr char kScriptReference[] = R"help(A script is a text in UTF-8; a
 
 1.5 is a single-precision number, 1.5d a double that takes two argument words.
 
+Two variables are always there. retNvsExp tells how the scene of NvsRunScript has ended: 0 at its end, 1 the player
+begins again, 2 he has loaded a save and 3 he goes back to the last choice, 4 it has paused, -1 he ends the program,
+-4 it could not go on, and the log tells why. ScriptBootFlg is 0 when the program has started, and something else when
+MAIN begins anew because the player has gone to the title.
+
 What an update of the game may change: nearly everything. A save goes on at its page, whatever was written, put in or
 taken out around it, or at the nearest page that is left; only a scene with another name is lost to it. Variables may
 be added anywhere and become larger. Saves keep them in the order of saved_variables.txt, which gamekit writes beside
