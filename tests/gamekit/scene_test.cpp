@@ -14,7 +14,9 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
   struct Case {
     const char *source, *message;
   };
+  const std::string endless(13000, 'a');
   const Case cases[] = {
+      {endless.c_str(), "A:1: this page is too long: an empty line ends a page"},
       {"はい\n\n[Jmp \"a\"]", "A:3: there is no command 'Jmp'; is 'Jump' meant?"},
       {"*a\n*b\n*a", "A:3: there is a second label of that name"},
       {"? はい -> b", "A:1: there is no label 'b'"},

@@ -74,6 +74,7 @@ class SceneMaker {
   }
 
  private:
+  static constexpr size_t kLongestPage = 12000, kCommandsOfRuby = 34;
   struct Page {
     bool message = false;  // it has begun
     bool text = false;     // it has some
@@ -81,6 +82,7 @@ class SceneMaker {
     bool named = false;    // somebody speaks on it
     bool spoken = false;   // and has said something
     bool asked = false;    // a question stands right before
+    size_t size = 0;       // of its text, about as the game counts it
   };
   struct Block {
     SourcePlace place;
@@ -159,6 +161,7 @@ class SceneMaker {
         if (!std::exchange(begun, true)) beginLine();
         command(kTextWaitMark, [&] { code_.u8(0); });
         text(line.substr(at + 1, bar - at - 1));
+        page_.size += kCommandsOfRuby + end - bar;
         command(kInsertText, [&] { code_.u8(1), textArgument(line.substr(bar + 1, end - bar - 1)); });
         at = end + 1;
       } else if (c == '[') {
@@ -244,8 +247,11 @@ class SceneMaker {
     reach(ScenePart::kText);
   }
 
+  // The game stops at a page that never ends.
   void text(const std::string& utf8) {
     const std::string bytes = gameText(place_, utf8);
+    page_.size += bytes.size();
+    if (page_.size > kLongestPage) place_.fail("this page is too long: an empty line ends a page");
     for (size_t at = 0; at < bytes.size(); at += characterLength(bytes, at)) {
       const std::string_view character(bytes.data() + at, characterLength(bytes, at));
       if (character == "@" || character == "[") code_.text(character);  // doubled, they are the signs themselves

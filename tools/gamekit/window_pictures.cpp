@@ -67,7 +67,7 @@ Picture drawBar() {
   constexpr Size kSize{1280, 78};
   Painter painter(kSize);
   painter.fill(box(-10, 0, kSize.width + 10, kSize.height + 10, 0), [](float, float y) {
-    const float depth = std::clamp((y - 26) / 30, 0.0f, 1.0f);
+    const float depth = std::clamp((y - 38) / 12, 0.0f, 1.0f);  // lines of text may reach down to 43
     return faint(kDeepNight, 0.8f * depth * depth * (3 - 2 * depth));
   });
   return painter.picture();
