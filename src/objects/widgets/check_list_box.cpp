@@ -265,7 +265,7 @@ bool CheckListBox::OnKey(const KeyBindingTable& keys) {
     hoverLine(line - 1);
   } else if (keys.IsTriggered(kActionDown)) {
     hoverLine(line + 1);
-  } else if (keys.IsTriggered(kActionDecide)) {
+  } else if (hovered_.line >= 0 && keys.IsTriggered(kActionDecide)) {  // else it is for others, such as a message
     activate(hovered_);
   } else if (triggered(pageUpAction)) {
     hoverLine(line - page);
@@ -275,7 +275,7 @@ bool CheckListBox::OnKey(const KeyBindingTable& keys) {
     hoverLine(0);
   } else if (pressed(kEnd)) {
     hoverLine(lineCount() - 1);
-  } else if (pressed(kSpace) && iconWidth_ > 0 && line >= 0) {
+  } else if (pressed(kSpace) && iconWidth_ > 0 && hovered_.line >= 0) {
     activate({hovered_.line, true});
   } else {
     return false;

@@ -101,6 +101,11 @@ TEST_F(Lists, ScrollToTheLineOfTheKeys) {
   EXPECT_EQ(list->selected(), 3);
   list->AddLine("the last", {}, true);
   EXPECT_EQ(list->bar().value(), 120);
+
+  layer.move({400, 300}).frame();  // no line is lit: Return is for others
+  const uint32_t taken = layer.inputTaken();
+  layer.tap(kReturn).frame();
+  EXPECT_EQ(layer.inputTaken(), taken);
 }
 
 TEST_F(Lists, CutNoLinesButWhereTheThumbIsDragged) {
