@@ -16,6 +16,21 @@ inline void logError(const std::string& line) { log(Level::kError, line); }
 // "there is no NAME", once for every name: an effect or transition whose plug-in is not here.
 void logMissing(const std::string& name);
 
+// While one lives, warnings and errors of its thread end with what it tells: who has asked for the file that is
+// missing. The innermost counts.
+class LogOrigin {
+ public:
+  using Function = std::function<std::string()>;
+  explicit LogOrigin(Function tell);
+  ~LogOrigin();
+  LogOrigin(const LogOrigin&) = delete;
+
+ private:
+  friend void log(Level level, const std::string& line);
+  const Function tell_;
+  const LogOrigin* const outer_;
+};
+
 // Hears every line as long as it lives, from whichever thread writes it, one at a time. What it logs itself goes to
 // standard error only.
 class LogListener {

@@ -25,14 +25,20 @@ Log& theLog() {
   return log;
 }
 
+thread_local const LogOrigin* innermost = nullptr;
+
 }  // namespace
+
+LogOrigin::LogOrigin(Function tell) : tell_(std::move(tell)), outer_(std::exchange(innermost, this)) {}
+LogOrigin::~LogOrigin() { innermost = outer_; }
 
 const char* prefixOf(Level level) {
   static constexpr const char* kPrefixes[] = {"", "warning: ", "error: "};
   return kPrefixes[static_cast<int>(level)];
 }
 
-void log(Level level, const std::string& line) {
+void log(Level level, const std::string& what) {
+  const std::string line = what + (innermost && level != Level::kInfo ? " (" + innermost->tell_() + ")" : "");
   Log& state = theLog();
   ScopedHold hold(state.lock);
   std::fprintf(stderr, "%s%s\n", prefixOf(level), toUtf8(line).c_str());

@@ -1,5 +1,7 @@
 #include "scenario/nvs/scene_interpreter.h"
 
+#include <functional>
+
 #include "base/text.h"
 #include "display/images/ygp_plugin_host.h"
 #include "framework/frame_runner.h"
@@ -95,6 +97,26 @@ int SceneInterpreter::Execute() {
   }
 }
 
+// What has been read of the page, or what comes next.
+std::string SceneInterpreter::pageBegin() const {
+  constexpr size_t kMost = 24;
+  std::string_view text = gathered.text;
+  while (text.size() > 1 && text[0] == '\0') {
+    text.remove_prefix(2);
+    SkipDeferred(text);
+  }
+  text = text.substr(0, text.find('\0'));
+  ByteReader all = reader();
+  const size_t from = all.position();
+  all.seek(0);
+  SceneScan scan(all.bytes(all.left()), from);
+  for (SceneScan::Item item; text.empty() && (item = scan.next()) != SceneScan::Item::kEnd;)
+    if (item == SceneScan::Item::kText) text = scan.text;
+  size_t length = 0;
+  while (length < std::min(text.size(), kMost)) length += characterLength(text, length);
+  return std::string(text.substr(0, length)) + (length < text.size() ? "..." : "");
+}
+
 // The operation's number, its condition, the length to what follows the command, and its arguments. The length counts
 // from its own place.
 std::optional<int> SceneInterpreter::runCommand(ByteReader in) {
@@ -110,6 +132,16 @@ std::optional<int> SceneInterpreter::runCommand(ByteReader in) {
     moveTo(in);
     return std::nullopt;
   }
+  // The page may be gone when one that waits for the reader tells of it.
+  const std::string page = waitsForReader(operation) ? pageBegin() : "";
+  const auto tell = [&] {
+    std::string line = "in " + std::string(scene_.files.name());
+    if (page.empty() && operation < kSceneOperationCount)
+      line += ", [" + std::string(kSceneOperationNames[operation]) + "]";
+    const std::string text = page.empty() ? pageBegin() : page;
+    return text.empty() ? line : line + " at \"" + text + "\"";
+  };
+  const LogOrigin origin(std::ref(tell));
   in.skip(4);
   std::vector<SceneArg> values(in.u8());
   for (SceneArg& value : values)
@@ -306,6 +338,7 @@ std::optional<int> SceneInterpreter::runCodeBlock(ByteReader in) {
 }
 
 int SceneInterpreter::RunSobScript(std::string_view name) {
+  const LogOrigin origin([&] { return "in the script " + std::string(name); });
   const ScriptContext::Position position = context_.position();
   if (scene_.game.scripts.LoadScriptFile(name, &context_) != 0) return 2;
   const int result = runToEnd(context_.Step(), 1);

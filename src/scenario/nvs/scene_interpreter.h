@@ -88,6 +88,7 @@ class SceneInterpreter {
   std::optional<int> runBuiltIn(uint32_t operation, const SceneArgs& args);
   std::optional<int> goTo(Address place);
   std::optional<int> fail(const char* reason);
+  std::string pageBegin() const;  // of the text: what the author finds it by
 
   bool readValue(ByteReader& in, SceneSource source, Word& value);  // false: the file is damaged, or its code failed
   bool readArgument(ByteReader& in, SceneArg& arg);
