@@ -10,7 +10,8 @@ class StopState {
  public:
   void Quit() { quit_ = true; }    // stays for good, and so does a failure
   void Fail() { failed_ = true; }  // of a script; the player has been told
-  void SceneFailed() { sceneFailed_ = true; }  // ends nothing: the scripts go on as they like
+  // Ends nothing: the scripts go on as they like. What goes wrong while the program ends does not count.
+  void SceneFailed() { sceneFailed_ = sceneFailed_ || !ends(); }
   void ReturnToTitle() { toTitle_ = true; }
   void Restarted() { toTitle_ = insists_ = called_ = false; }  // the main loop has begun the main script anew
   // The scripts go on as if nothing had happened: the machine must leave them in the middle.

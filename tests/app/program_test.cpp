@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "app/program_fixture.h"
+#include "app/start_up.h"
+#include "gamekit/new_game_scripts.h"
 #include "platform/log.h"
 
 namespace vn {
@@ -452,6 +454,19 @@ TEST_F(ProgramTest, TheGameMayRunOnAThreadOfItsOwn) {
   }
   EXPECT_GT(results[0].size(), 200u);
   EXPECT_EQ(results[0], results[1]);
+}
+
+// Its variables of the kind "system" outlive the program: the scene ends well once, and fails the second time.
+TEST_F(ProgramTest, NewGamesRememberAndTellOfFailures) {
+  game.scripts = {{"MAIN", std::string("system seen = 0\n") + gamekit::kFirstMain}, {"SAVELOAD", gamekit::kSaveScreen}};
+  game.scenes["START"] = "[script seen += 1]\n[if seen == 2]\n[SetBgImage \"CG/SEA.YMG\"]\n[Jump _, \"NO\"]\n[end]\n";
+  std::string log;
+  const LogListener listener([&](Level, const std::string& line) { log += line + '\n'; });
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(program.events, "");
+  EXPECT_EQ(program.play(), kSceneStopped);
+  EXPECT_TRUE(program.events.starts_with("エラーのため、物語を続けられません。")) << program.events;
+  EXPECT_NE(log.find("there is no such picture: CG/SEA.YMG (in START, [SetBgImage])\n"), log.npos) << log;
 }
 
 }  // namespace
