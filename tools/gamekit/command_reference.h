@@ -438,7 +438,7 @@ tells the line, an icon in it the line + the number of lines, and a map its id +
       input
 
 Buttons, lists and entries
-  CreateTextSprite(x, y, width, height, [disabled, "label", font, priority]): a button with a label
+  CreateTextSprite(x, y, width, height, [disabled, "text", font, priority]): a button with a text
   CreateSurfaceSprite(x, y, "picture", [disabled, pressed, method, keyX, keyY, priority]): cells side by side, as it
       is, pointed at, pressed and disabled; the last two when it has them
   CreateImageRefSprite(x, y, image, [disabled, pressed, method, priority])
@@ -500,7 +500,7 @@ Text windows and message windows. A message window shows the message of SetMessa
 
 Choice menus. They answer with GetControlEvent: their id, and added to it the number of the choice
   CreateWidgetKind6(left, middle, width, height, gap, font, priority)
-  Kind6Draw(menu, "text", ["help"], [disabled], [value], ["request"], [number], ["label"], [&chosen], [&hovered],
+  Kind6Draw(menu, "text", ["help"], [disabled], [value], ["request"], [number], ["target"], [&chosen], [&hovered],
       [&left]): adds a choice
   Kind6SetContent(menu, cells, pressed, disabled, "picture", "shape", "plain", ["header"], ["headerShape"],
       ["headerPlain"], ["footer"], ["footerShape"], ["footerPlain"]): pictures of a choice, side by side: usual,
