@@ -113,6 +113,19 @@ TEST(SceneRun, PagesThatCallHaveTheirOwnMark) {
   }
 }
 
+// A page that calls and jumps put together is read when all of its parts are.
+TEST(SceneRun, PagesOfSeveralMessagesAreAsNewAsTheNewestOne) {
+  SceneReader game;
+  game.settings.config.skipRead = 1;
+  game.scene("A", "一[Call \"\", \"B\"]二[Jump \"\", \"C\"]").scene("B", "甲[Return]").scene("C", "三");
+  game.scene("D", "四[Jump \"\", \"C\"]").scene("E", "終");
+  game.variables += "NvsStartFrame(0, 0, 0)\n";
+  for (const char* name : {"A", "A", "D", "D"}) game.variables += "NvsRunScript(0, \"" + std::string(name) + "\")\n";
+  for (int i = 1; i <= 3; ++i) game.at(1008 * i, [&] { game.click(); });
+  game.read("E");
+  EXPECT_EQ(game.told(), "一甲二三 16\n四三 1056\n終 2064\n");
+}
+
 TEST(SceneRun, AutoPlayGivesTimeToRead) {
   SceneReader game;
   game.settings.config.autoPlaySpeed = 50;

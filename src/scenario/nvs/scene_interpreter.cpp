@@ -17,7 +17,7 @@ namespace vn {
 namespace {
 
 constexpr uint32_t kStackWords = 8192;
-constexpr size_t kLongestPage = 4096;
+constexpr size_t kLongestPage = 16384;  // with its commands
 constexpr uint32_t kCommandsWithoutFrame = 20000;  // a scene that goes in circles must not keep the program from ending
 
 enum BuiltIn : uint32_t {
@@ -79,14 +79,14 @@ int SceneInterpreter::Execute() {
     const std::string_view rest = asText(in.bytes(in.left()));
     size_t length = 0;
     while (length < rest.size() && rest[length] != '[' && rest[length] != '\0') length += characterLength(rest, length);
-    if (!gather(rest.substr(0, length))) return *fail("a page has more text than any window holds");
+    if (!gather(rest.substr(0, length))) return *fail("a page has too much text");
     scene_.files.cursor += static_cast<Address>(length);
     if (length == rest.size() || rest[length] == '\0') return kSceneOk;
 
     const char kind = length + 1 < rest.size() ? rest[length + 1] : '\0';
     if (kind != ' ' && kind != 's') {  // a '[' that begins nothing makes the next character text
       const size_t next = kind == '\0' ? 0 : characterLength(rest, length + 1);
-      if (!gather(rest.substr(length + 1, next))) return *fail("a page has more text than any window holds");
+      if (!gather(rest.substr(length + 1, next))) return *fail("a page has too much text");
       scene_.files.cursor += static_cast<Address>(1 + next);
       continue;
     }
@@ -200,6 +200,10 @@ std::optional<int> SceneInterpreter::runBuiltIn(uint32_t operation, const SceneA
     if (!target.file.empty()) scene_.state.run.messageId = -1;
     return target;
   };
+  // Text that ends here stands on a page with another message, at whose end only that one is marked.
+  const auto leaveMessage = [&] {
+    if (!gathered.text.empty() && scene_.state.run.messageId != files.callingMessage()) scene_.run.MarkRead();
+  };
   switch (operation) {
     case kNop:
       return std::nullopt;
@@ -209,18 +213,18 @@ std::optional<int> SceneInterpreter::runBuiltIn(uint32_t operation, const SceneA
       return gather(args.text(0)) ? std::nullopt : fail("a page has too much text");
     case kCall: {
       const int32_t message = scene_.state.run.messageId;
-      callerIsNew_ = !gathered.text.empty() && !scene_.state.run.read;
       return goTo(files.Call(target(), message));
     }
     case kJump:
+      leaveMessage();
       return goTo(files.Jump(target()));
     case kReturn: {
       if (files.openCalls() == 0) return kSceneOk;  // nobody has called: the scene ends
-      // The message that has called goes on, as new as it was. What stood before the call was seen there.
+      leaveMessage();
+      // The message that has called goes on, as new as it was.
       const SceneTarget back = target();
       int32_t message = -1;
       const Address place = files.Return(back, &message);
-      callerIsNew_ = false;
       if (message >= 0 && back.file.empty()) {
         scene_.run.EnterMessage(message);
         if (gathered.text.empty()) scene_.run.MarkRead();

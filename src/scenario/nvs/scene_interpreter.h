@@ -23,6 +23,7 @@ struct GatheredText {
   std::string text;
   SpeakerName speaker;
   VoiceName voice;
+  bool isNew = false;  // a part of it is: calls and jumps join messages to a page
 };
 
 // What operations answer, and a run ends with. Any other number an operation may give, too: the script then learns it.
@@ -46,9 +47,6 @@ class SceneInterpreter {
   // --- Where a save goes on: at the command that waits for the player, which then waits again, else behind what runs.
   Address place() const;
   bool waits() const { return waiting_; }
-
-  // Whether the text of a called scene stands behind some of its caller's that is new to the player.
-  bool continuesNewText() { return callerIsNew_ = callerIsNew_ && !gathered.text.empty(); }
 
   // --- Deferred commands. `text` begins behind "\0[" and is moved to what follows the record.
   int RunDeferred(std::string_view& text);  // 0 goes on; others stop the text
@@ -99,7 +97,6 @@ class SceneInterpreter {
   ScriptContext context_;
   uint32_t chain_ = 0, commands_ = 0;
   size_t callsAtBegin_ = 0;  // that are open when the run begins
-  bool callerIsNew_ = false;
   bool runsDeferred_ = false;
   Address next_ = 0;  // see place(); 0: the cursor
   bool waiting_ = false;

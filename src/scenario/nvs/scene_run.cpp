@@ -177,7 +177,9 @@ void SceneRun::EndPageCount() {
 void SceneRun::EnterMessage(int32_t number) {
   RunRecord& run = scene_.state.run;
   run.messageId = number;
-  run.read = scene_.files.flags.TestFlag(number) && !scene_.interpreter.continuesNewText();
+  bool& isNew = scene_.interpreter.gathered.isNew;
+  isNew = !scene_.files.flags.TestFlag(number) || (isNew && !scene_.interpreter.gathered.text.empty());
+  run.read = !isNew;
   if (!run.read) run.skipPage = false;
   AllowSkip();
 }

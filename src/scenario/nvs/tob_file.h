@@ -53,6 +53,9 @@ class TobFile {
   // there is no place, and that is no fault.
   Address Return(const SceneTarget& target, int32_t* message = nullptr);
   size_t openCalls() const { return returns_.size(); }
+  int32_t callingMessage() const {  // -1: none of this file
+    return returns_.empty() || returns_.back().block != kSameBlock ? -1 : returns_.back().message;
+  }
 
   // --- The current file.
   bool running() const { return current_ != nullptr; }
