@@ -261,8 +261,13 @@ std::optional<HostPath> PathMapper::find(const HostPath& root, const Place& plac
 std::optional<HostPath> PathMapper::toExisting(std::string_view fullPath) const {
   const std::optional<Place> place = this->place(fullPath);
   if (!place) return std::nullopt;
-  std::optional<HostPath> found = find(place->root, *place, place->steps.size());
-  return found || place->oldRoot.empty() ? found : find(place->oldRoot, *place, place->steps.size());
+  const size_t steps = place->steps.size();
+  std::optional<HostPath> found = find(place->root, *place, steps);
+  if (found || place->oldRoot.empty()) return found;
+  found = find(place->oldRoot, *place, steps);
+  // Files come over together with their folder: one that is missing there now has been moved away since.
+  const bool movedAway = found && steps > 1 && find(place->root, *place, steps - 1) && !isFolder(*found);
+  return movedAway ? std::nullopt : found;
 }
 
 std::optional<HostPath> PathMapper::toHost(std::string_view fullPath) const {
@@ -335,8 +340,9 @@ bool PathMapper::belongs(const HostPath& path, Seen roots) const {
   if (liesBelow(path, seen(gameFolder()))) return true;
   // A folder may be the user's home, where names with a dot in front are the settings of other programs, or his desktop
   // with the starters of others.
+  const std::string name = toUpper(path.substr(0, path.find_last_not_of(". ") + 1));  // as some disks take it
   const auto holds = [&](const HostPath& root) {
-    return liesBelow(path, root) && path.find("/.", root.size()) == HostPath::npos && !path.ends_with(".desktop");
+    return liesBelow(path, root) && path.find("/.", root.size()) == HostPath::npos && !name.ends_with(".DESKTOP");
   };
   for (const Drive& drive : kDrives)
     if (drive.writable && holds(seen(rootOf(drive)))) return true;
@@ -377,8 +383,7 @@ std::optional<HostPath> PathMapper::allowed(std::string_view fullPath, std::opti
 }
 
 std::optional<HostPath> PathMapper::forWriting(std::string_view fullPath, Links links) const {
-  bringOver(fullPath);
-  std::optional<HostPath> path = toHost(fullPath);
+  std::optional<HostPath> path = bringOver(fullPath) ? toHost(fullPath) : std::nullopt;
   if (links == Links::kFollow) return allowed(fullPath, std::move(path), Seen::kAsNamed);
   if (path) {
     const size_t slash = path->rfind('/');
@@ -388,8 +393,7 @@ std::optional<HostPath> PathMapper::forWriting(std::string_view fullPath, Links 
 }
 
 std::optional<HostPath> PathMapper::forChanging(std::string_view fullPath) const {
-  bringOver(fullPath);
-  const std::optional<HostPath> path = toHost(fullPath);
+  const std::optional<HostPath> path = bringOver(fullPath) ? toHost(fullPath) : std::nullopt;
   return allowed(fullPath, path ? std::optional(really(*path)) : std::nullopt, Seen::kFollowed);
 }
 
@@ -436,22 +440,46 @@ void PathMapper::keepOldFolder(std::string_view fullPath, std::string_view file)
   allowWriting(folder);
 }
 
-// What lay there comes over with the first file that a game writes beside it.
-void PathMapper::bringOver(std::string_view fullPath) const {
+// What lay there comes over before a game writes there for the first time: a folder with its files, whole or not at
+// all.
+bool PathMapper::bringOver(std::string_view fullPath) const {
   const std::optional<Place> place = this->place(fullPath);
-  if (!place || place->oldRoot.empty() || place->steps.empty()) return;
-  const size_t steps = place->steps.size() - 1;
-  const bool alone = steps == 0;  // among files of other programs
-  const std::optional<HostPath> old = find(place->oldRoot, *place, steps);
-  if (!old || find(place->root, *place, alone ? 1 : steps)) return;
+  if (!place || place->oldRoot.empty()) return true;
   HostPath folder = place->root;
-  for (size_t i = 0; i < steps; ++i) folder += '/' + toUtf8(place->steps[i]);
-  disk_.makeFolder(folder);
-  for (const FileFacts& file : disk_.list(*old)) {
-    const std::string name = '/' + toUtf8(file.name);
-    if (!file.folder && (!alone || compareIgnoringCase(file.name, place->steps[0]) == 0))
-      copyFile(disk_, *old + name, folder + name);
+  for (size_t steps = 1; steps <= place->steps.size(); ++steps) {
+    const std::optional<HostPath> old = find(place->oldRoot, *place, steps), now = find(place->root, *place, steps);
+    if (!old) break;
+    const HostPath fresh = folder + old->substr(old->rfind('/'));
+    folder = now.value_or(fresh);
+    if (now) continue;
+    // A file alone lay among those of other programs.
+    if (isFolder(*old) ? !copyFolder(*old, fresh)
+                       : steps == 1 && !(disk_.makeFolder(place->root) && copyFile(disk_, *old, fresh)))
+      return false;
   }
+  return true;
+}
+
+bool PathMapper::copyFolder(const HostPath& from, const HostPath& to) const {
+  if (!disk_.makeFolder(to.substr(0, to.rfind('/')))) return false;
+  const HostPath unfinished = disk_.unfinishedFile(to);
+  bool whole = disk_.makeFolder(unfinished);
+  std::vector<HostPath> copies;
+  for (const FileFacts& file : disk_.list(from)) {
+    const std::string name = '/' + toUtf8(file.name);
+    if (file.folder || !whole || !disk_.open(from + name, OpenMode::kRead)) continue;  // nobody could read that one
+    copies.push_back(unfinished + name);
+    whole = copyFile(disk_, from + name, copies.back());
+  }
+  if (whole && disk_.rename(unfinished, to)) return true;
+  for (const HostPath& copy : copies) disk_.remove(copy);
+  disk_.remove(unfinished);
+  return false;
+}
+
+bool PathMapper::isFolder(const HostPath& path) const {
+  const std::optional<FileFacts> facts = disk_.facts(path);
+  return facts && facts->folder;
 }
 
 }  // namespace vn

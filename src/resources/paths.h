@@ -112,7 +112,9 @@ class PathMapper {
   bool isPlugin(const HostPath& path) const;
   bool isCode(const HostPath& path) const;
   std::optional<HostPath> allowed(std::string_view fullPath, std::optional<HostPath> path, Seen roots) const;
-  void bringOver(std::string_view fullPath) const;
+  bool bringOver(std::string_view fullPath) const;
+  bool copyFolder(const HostPath& from, const HostPath& to) const;
+  bool isFolder(const HostPath& path) const;
 
   Disk& disk_;
   System& system_;

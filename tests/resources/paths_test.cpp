@@ -157,6 +157,7 @@ TEST_F(PathMapperTest, KnowsWhereAGameMayWrite) {
   EXPECT_FALSE(mayWrite("C:\\GAME\\..\\a"));
   EXPECT_FALSE(mayWrite("D:\\.ssh\\authorized_keys"));
   EXPECT_FALSE(mayWrite("H:\\browser.desktop"));
+  EXPECT_FALSE(mayWrite("H:\\browser.Desktop. "));
   EXPECT_FALSE(mayWrite("W:\\a"));
   EXPECT_FALSE(mayWrite("Z:\\etc\\passwd"));
 
@@ -267,6 +268,16 @@ TEST_F(PathMapperTest, SharesAFolderForApplicationData) {
   EXPECT_EQ(game.load("F:\\notes\\one.txt") + game.load("F:\\notes\\two.txt"), "32");
   EXPECT_EQ(FileList(game.files).Scan("F:\\notes", std::nullopt, FolderMode::kFilesOnly, false), 2u);
   EXPECT_EQ(TemporaryFolder::textOf(game.folder.path() + "/" + data + "notes/one.txt"), "1");
+  EXPECT_EQ(game.files.disk().remove(*paths.forWriting("F:\\notes\\one.txt")), true);
+  EXPECT_EQ(paths.toExisting("F:\\notes\\one.txt"), std::nullopt) << "the old one stays where it was, unseen";
+
+  // Games make their folder before they look into it, and begin anywhere in it.
+  game.folder.make(data + "maker/all.txt", "all");
+  game.folder.make(data + "maker/first/a.txt", "a");
+  EXPECT_TRUE(game.files.disk().facts(*paths.forWriting("F:\\MAKER\\First"))) << "there already";
+  EXPECT_EQ(game.load("F:\\maker\\first\\a.txt") + game.load("F:\\maker\\all.txt"), "aall");
+  EXPECT_EQ(file.OpenReadWrite("F:\\maker\\all.txt"), 0);
+  EXPECT_EQ(file.OpenReadWrite("F:\\maker\\first\\a.txt"), 0);
 }
 
 TEST_F(PathMapperTest, ChangesTheBaseDirectory) {

@@ -109,6 +109,42 @@ TEST(PathCommands, ChangeNothingOutsideOfTheGame) {
   EXPECT_EQ(TemporaryFolder::textOf(game.folder.path() + "/other/start.desktop"), "other");
 }
 
+// What scripts save by name: the save folder and the system data may be links of the player, nothing else leads out.
+TEST(PathCommands, SaveThroughThePlayersLinksAlone) {
+  GameFixture game;
+  namespace fs = std::filesystem;
+  const std::string root = game.folder.path(), saves = root + "/disk/";
+  game.make("a.txt", "mine");
+  game.folder.make("disk/a.txt", "mine");
+  game.folder.make("other/a.txt", "other");
+  fs::create_directory_symlink("../disk", root + "/game/SAVEDATA");
+  fs::create_directory_symlink("../other", saves + "out");
+  fs::create_symlink("../other/a.txt", saves + "linked.var");
+  fs::create_symlink("../other/new.txt", saves + "later.var");
+  fs::create_symlink("../other/system.dat", saves + "SYSTEM.DAT");
+  fs::create_hard_link(root + "/other/a.txt", root + "/game/hard.txt");
+  game.game->scripts.saveFolder = "C:\\GAME\\SAVEDATA\\";
+  const std::string head = "save gold = 5\nsystem count = 1\n";
+  const std::pair<std::string, int> cases[] = {
+      {"WriteVariablesFile(\"out/a.txt\", 0, 0, 0)", 1},
+      {"WriteVariablesFile(\"linked.var\", 0, 0, 0)", 0},
+      {"WriteVariablesFile(\"later.var\", 0, 0, 0)", 0},
+      {"SetSystemDataName(\"out/a.txt\") + SaveSystemData()", 3},
+      {"SetSystemDataName(\"SYSTEM.DAT\") + SaveSystemData()", 0},
+  };
+  for (const auto& [call, result] : cases) {
+    EXPECT_EQ(game.run(head + "retNvsExp = " + call), result) << call;
+    game.game->scripts.saveFolder = "C:\\GAME\\SAVEDATA\\";
+  }
+  EXPECT_EQ(game.run("local f = CreateFileObject()\nretNvsExp = OpenFileReadWrite(f, \"hard.txt\")\n"
+                     "WriteFile(f, \"harm\", 4)\nCloseFile(f)"),
+            0);
+  EXPECT_EQ(game.textOf("hard.txt"), "harmr");
+  EXPECT_EQ(TemporaryFolder::textOf(root + "/other/a.txt"), "other");
+  EXPECT_TRUE(fs::exists(root + "/other/system.dat"));
+  EXPECT_FALSE(fs::exists(root + "/other/new.txt"));
+}
+
 TEST(PathCommands, ReadArchives) {
   GameFixture game;
   const std::vector<gamekit::PackEntry> entries = {{"one.txt", Bytes(100, 'a')}, {"two.txt", {'b'}}};

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/disk.h"
 #include "scenario/engine/voice_info.h"
 #include "scenario/save/kept_file.h"
 #include "scenario/vm/script_vm.h"
@@ -64,8 +65,9 @@ class ScriptEngine : public ScriptVm {
  private:
   Game& game_;
   std::optional<std::string> savePath(std::string_view name) const;
+  std::optional<HostPath> savePlace(std::string_view name) const;
   Bytes systemData() const;
-  int writeSaveFile(std::string_view name, ByteView data);
+  int writeSaveFile(std::string_view name, ByteView data, Links links);
   bool readSaveFile(std::string_view name, Bytes& data) const;
   void keepDamagedFile(std::string_view name);
   struct HeaderParts {

@@ -22,13 +22,29 @@ std::optional<std::string> ScriptEngine::savePath(std::string_view name) const {
   return std::nullopt;
 }
 
-int ScriptEngine::writeSaveFile(std::string_view name, ByteView data) {
-  const std::optional<std::string> path = savePath(name);
-  FileObject file(game_.files);
-  if (!path || file.Create(*path, true, WriteMode::kReplaceLinked) != 0) return 3;
-  file.Write(data.data(), static_cast<uint32_t>(data.size()));
-  if (file.Close() == 0) return 0;
-  logError(*path + " cannot be written");
+// The player may have moved the save folder, or a file in it, and left a link there. A link that stands for a folder
+// below it may have come with the game, and would lead what scripts name to files of others.
+std::optional<HostPath> ScriptEngine::savePlace(std::string_view name) const {
+  PathMapper& paths = game_.files.paths();
+  std::string path = savePath(name).value_or("");
+  if (!paths.MakeFullPath(path, path)) return std::nullopt;
+  std::optional<HostPath> file = paths.forWriting(path, Links::kFollow);
+  const std::optional<HostPath> top = paths.toHost(saveFolder);
+  if (!file || !top) return file;
+  const HostPath folder = file->substr(0, file->rfind('/'));
+  const auto really = [&](const HostPath& each) { return game_.files.disk().target(each).value_or(each); };
+  if (folder.starts_with(*top) && really(folder) == really(*top) + folder.substr(top->size())) return file;
+  logWarning("Refused to write through a link out of the save folder: " + std::string(name));
+  return std::nullopt;
+}
+
+int ScriptEngine::writeSaveFile(std::string_view name, ByteView data, Links links) {
+  const std::optional<HostPath> place = savePlace(name);
+  if (!place) return 3;
+  FileReplacement file(game_.files.disk(), *place, links);
+  if (!file.file()) return 3;
+  if (file.file()->writeAt(0, data) == data.size() && file.commit()) return 0;
+  logError(std::string(name) + " cannot be written");
   return -1;
 }
 
@@ -64,7 +80,9 @@ Bytes ScriptEngine::systemData() const {
   return file.take();
 }
 
-int ScriptEngine::SaveVariables() { return systemDataName.empty() ? 1 : writeSaveFile(systemDataName, systemData()); }
+int ScriptEngine::SaveVariables() {
+  return systemDataName.empty() ? 1 : writeSaveFile(systemDataName, systemData(), Links::kFollow);
+}
 
 int ScriptEngine::LoadVariables() {
   Bytes file;
@@ -95,7 +113,7 @@ int ScriptEngine::LoadVariables() {
 int ScriptEngine::SaveBlockFlags() {
   if (blockFlagFileName.empty()) return 1;
   if (!blocks.loaded()) return 2;
-  const int code = writeSaveFile(blockFlagFileName, blocks.write());
+  const int code = writeSaveFile(blockFlagFileName, blocks.write(), Links::kFollow);
   return code == 3 ? 1 : code;
 }
 
@@ -118,7 +136,7 @@ int ScriptEngine::SaveSystemData() {
 std::vector<KeptFile> ScriptEngine::SystemFiles() const {
   std::vector<KeptFile> files;
   const auto add = [&](const std::string& name, Bytes data) {
-    if (std::optional<std::string> path = savePath(name)) files.push_back({std::move(*path), std::move(data)});
+    if (savePlace(name)) files.push_back({*savePath(name), std::move(data)});
   };
   if (!systemDataName.empty()) add(systemDataName, systemData());
   if (!blockFlagFileName.empty() && blocks.loaded()) add(blockFlagFileName, blocks.write());
@@ -167,7 +185,8 @@ int ScriptEngine::WriteVariablesFile(std::string_view name, Persist persist, Add
   file.u8(static_cast<uint8_t>(persist));
   file.u8(std::accumulate(stored.data.begin(), stored.data.end(), uint8_t{0}));
   file.bytes(stored.data);
-  const int code = writeSaveFile(name, file.data());
+  // Its name and much of what it holds are the script's: nothing for a file that a link leads to.
+  const int code = writeSaveFile(name, file.data(), Links::kReplace);
   return code == 3 ? 1 : code;
 }
 

@@ -174,6 +174,7 @@ class HostDisk : public Disk {
     // Where a link leads is found out before anything is written, not while.
     static constexpr int kFlags[] = {O_RDONLY, O_RDWR | O_NOFOLLOW, O_RDWR | O_CREAT | O_EXCL,
                                      O_RDWR | O_CREAT | O_TRUNC | O_NOFOLLOW};
+    if ((mode == OpenMode::kReadWrite || mode == OpenMode::kCreateAlways) && !leaveOtherNames(path)) return nullptr;
     // Anything but a plain file, such as a pipe, might block.
     const int file = ::open(path.c_str(), kFlags[static_cast<int>(mode)] | O_CLOEXEC | O_NONBLOCK, 0666);
     if (file < 0) return nullptr;
@@ -236,7 +237,7 @@ class HostDisk : public Disk {
 
   bool setReadOnly(const HostPath& path, bool readOnly) override {
     struct stat facts;
-    if (stat(path.c_str(), &facts) != 0) return false;
+    if (!leaveOtherNames(path) || stat(path.c_str(), &facts) != 0) return false;
     const mode_t mode = facts.st_mode & 07777;
     return chmod(path.c_str(), readOnly ? mode & ~0222u : mode | S_IWUSR) == 0;
   }
@@ -260,13 +261,27 @@ class HostDisk : public Disk {
   }
 
  private:
+  // A file may have further names, anywhere on the disk. What is changed under this one gets a copy of its own.
+  bool leaveOtherNames(const HostPath& path) {
+    struct stat facts;
+    if (lstat(path.c_str(), &facts) != 0 || !S_ISREG(facts.st_mode) || facts.st_nlink < 2) return true;
+    const HostPath copy = unfinishedFile(path);
+    const std::array<timespec, 2> times = {{{0, UTIME_OMIT}, facts.st_mtim}};
+    std::error_code error;
+    if (fs::copy_file(path, copy, error) && utimensat(AT_FDCWD, copy.c_str(), times.data(), 0) == 0 &&
+        ::rename(copy.c_str(), path.c_str()) == 0)
+      return true;
+    unlink(copy.c_str());
+    return false;
+  }
+
   static void removeLeftOvers(const HostPath& folder) {
     std::error_code error;
     for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
       const std::string name = at->path().filename();
       if (!name.starts_with(kUnfinished)) continue;
       const int writer = std::atoi(name.c_str() + kUnfinished.size());
-      if (writer > 0 && kill(writer, 0) != 0 && errno == ESRCH) unlink(at->path().c_str());
+      if (writer > 0 && kill(writer, 0) != 0 && errno == ESRCH) fs::remove_all(at->path(), error);
     }
   }
 
