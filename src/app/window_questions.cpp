@@ -1,4 +1,6 @@
 // What the window asks the player, and what scripts ask through it.
+#include <utility>
+
 #include "app/game_app.h"
 #include "app/window_shell.h"
 #include "platform/encoding.h"
@@ -6,9 +8,9 @@
 namespace vn {
 
 bool WindowShell::ask(SystemDialog dialog, const std::string& question) {
-  openDialog_ = dialog;
+  const SystemDialog before = std::exchange(openDialog_, dialog);
   const bool yes = ShowMessageDialog({.text = question, .buttons = Buttons::kYesNo});
-  openDialog_ = SystemDialog::kNone;
+  openDialog_ = before;
   return yes;
 }
 
@@ -31,7 +33,7 @@ bool WindowShell::ShowMessageDialog(const MessageDialog& dialog) {
 
 // While the question is open, the close button still works: what it was pressed for then has been answered.
 void WindowShell::askToClose() {
-  if (app_.stop.ends()) return;
+  if (app_.stop.ends() || openDialog_ == SystemDialog::kClose) return;
   constexpr uint32_t kAnswered = 200;  // milliseconds
   if (closeRefusedAt_ && now() - *closeRefusedAt_ < kAnswered) return;
   closeRefusedAt_.reset();

@@ -28,6 +28,10 @@ bool WindowShell::Open() {
   options.canMaximise = maximises();
   updateMenu();
   if (!window.open(options)) return false;
+  app_.platform.dialogs().setClosing([this] {
+    askToClose();
+    return app_.stop.ends();
+  });
   client_ = size;
   window.setMenuDelay(screen.menuRevealDelay);
   ApplySettings();
@@ -196,6 +200,7 @@ void WindowShell::rememberPlace() {
 }
 
 void WindowShell::Close() {
+  app_.platform.dialogs().setClosing({});
   rememberPlace();
   app_.platform.window().close();
 }

@@ -94,6 +94,9 @@ class Dialogs {
   // `name` identifies the sheet to a rehearsal, whose answer is the result; 0 when closed without one.
   virtual int32_t sheet(const std::string& title, const std::string& name, const std::function<void(Sheet&)>& draw) = 0;
   virtual bool open() const = 0;  // a dialog is being shown
+  // Who is asked, above the open dialog, when the player wants to close the window meanwhile. True: the program ends,
+  // and no dialog is answered any more.
+  virtual void setClosing(std::function<bool()>) {}
 };
 
 }  // namespace vn

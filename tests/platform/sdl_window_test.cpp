@@ -420,6 +420,27 @@ TEST_F(SdlWindowTest, ATerminationSignalAnswersWithCancelAndTheCloseButtonWaits)
   EXPECT_FALSE(dialogs().box(request));  // no more questions
 }
 
+TEST_F(SdlWindowTest, TheCloseButtonAsksAboveAnOpenDialog) {
+  openWithPicture({640, 480});
+  std::atomic<int> asked = 0;
+  dialogs().setClosing([&] { return ++asked == 2; });
+  std::thread player([&] {
+    screen_.waitForColor(kMarkedButton);
+    SDL_Event close{};
+    close.window = {SDL_WINDOWEVENT, 0, 1, SDL_WINDOWEVENT_CLOSE};
+    SDL_PushEvent(&close);
+    EXPECT_TRUE(screen_.waitFor([&] { return asked == 1; }));
+    EXPECT_FALSE(screen_.find(kMarkedButton).empty()) << "who stays goes on where he was";
+    SDL_PushEvent(&close);
+  });
+  BoxRequest request;
+  request.buttons = Buttons::kOkCancel;
+  EXPECT_FALSE(dialogs().box(request));
+  player.join();
+  dialogs().setClosing({});
+  for (const WindowEvent& event : window().takeEvents()) EXPECT_NE(event.kind, WindowEvent::kClose);
+}
+
 TEST_F(SdlWindowTest, AnotherThreadIsServedDuringDialogsAndRefusedAfterClosing) {
   openWithPicture({640, 480});
   std::atomic<bool> done = false;

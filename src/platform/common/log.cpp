@@ -1,6 +1,7 @@
 #include "platform/log.h"
 
 #include <cstdio>
+#include <map>
 #include <set>
 #include <utility>
 #include <vector>
@@ -17,12 +18,22 @@ struct Log {
   std::vector<LogListener*> listeners;
   bool telling = false;
   std::set<std::string> missing;
+  std::map<std::string, int> told;  // how often
 };
 
 // Never destroyed: the last objects of the program may still write.
 Log& theLog() {
   static Log& log = *new Log;
   return log;
+}
+
+// What a script does wrong in every frame of a long evening must not fill the player's disk.
+void print(Log& state, const std::string& line) {
+  constexpr int kOften = 100;
+  constexpr size_t kMostLines = 1000;
+  if (state.told.size() > kMostLines) state.told.clear();
+  const int times = ++state.told[line];
+  if (times <= kOften) std::fprintf(stderr, "%s%s\n", line.c_str(), times == kOften ? " (told often enough)" : "");
 }
 
 thread_local const LogOrigin* innermost = nullptr;
@@ -41,7 +52,7 @@ void log(Level level, const std::string& what) {
   const std::string line = what + (innermost && level != Level::kInfo ? " (" + innermost->tell_() + ")" : "");
   Log& state = theLog();
   ScopedHold hold(state.lock);
-  std::fprintf(stderr, "%s%s\n", prefixOf(level), toUtf8(line).c_str());
+  print(state, prefixOf(level) + toUtf8(line));
   if (std::exchange(state.telling, true)) return;
   for (LogListener* listener : state.listeners) listener->listen_(level, line);
   state.telling = false;

@@ -45,6 +45,7 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
   }
   while (!answered()) {
     window_.pump(ui_.wantsText() ? kBlink : kForever);
+    if (!answered()) window_.askToClose();
     if (!own_ && window_.screen() != screen_) {  // the window was closed below the dialog
       screen_ = nullptr;
       return std::nullopt;

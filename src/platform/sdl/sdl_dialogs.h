@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <utility>
 
 #include "platform/dialogs.h"
 #include "platform/sdl/sdl_window.h"
@@ -19,6 +20,7 @@ class SdlDialogs final : public Dialogs {
   std::optional<std::string> chooseFolder(const FileRequest& request) override;
   int32_t sheet(const std::string& title, const std::string& name, const std::function<void(Sheet&)>& draw) override;
   bool open() const override { return open_ > 0; }
+  void setClosing(std::function<bool()> closing) override { window_.closing = std::move(closing); }
 
  private:
   // Runs `show` on the window thread. Where nothing can be shown the question goes to the log.

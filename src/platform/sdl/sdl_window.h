@@ -89,6 +89,8 @@ class SdlWindow final : public Window {
   void beginModal(Modal& modal);
   void endModal(Modal& modal);
   void redraw() { stale_ = true; }
+  std::function<bool()> closing;  // as Dialogs::setClosing
+  void askToClose();              // when the player wants it: an open dialog looks after each pump
   // Handles what has come, waiting for it at most so long, and draws again what is stale. True when it served a call of
   // another thread.
   bool pump(uint32_t milliseconds);
@@ -111,6 +113,7 @@ class SdlWindow final : public Window {
   void dispatch(const SDL_Event& event);
   void handleWindow(const SDL_WindowEvent& event);
   void handleInput(const SDL_Event& event);
+  bool closesByKey(const SDL_KeyboardEvent& event) const;
   void handleKey(const SDL_KeyboardEvent& event);
   void movedTo(Point inWindow);
   void followPointer();

@@ -127,6 +127,16 @@ void SdlWindow::endSession() {
   if (!std::exchange(sessionEnded_, true)) push(WindowEvent::kSessionEnd);
 }
 
+void SdlWindow::askToClose() {
+  {
+    const std::lock_guard lock(mutex_);
+    const auto closes = [](const WindowEvent& event) { return event.kind == WindowEvent::kClose; };
+    if (!closing || std::erase_if(events_, closes) == 0) return;
+  }
+  if (!closing()) return;
+  for (Modal* modal : modals_) modal->cancel();
+}
+
 void SdlWindow::dispatch(const SDL_Event& event) {
   switch (event.type) {
     case SDL_QUIT:
@@ -177,6 +187,8 @@ void SdlWindow::dispatch(const SDL_Event& event) {
     for (Modal* modal : modals_) {
       if (modal->windowId() == window) modal->handle(event);
     }
+  } else if (event.type == SDL_KEYDOWN && own && closesByKey(event.key)) {
+    if (event.key.repeat == 0) push(WindowEvent::kClose);
   } else if (modals_.back()->windowId() == window) {
     modals_.back()->handle(event);
   }
@@ -243,7 +255,7 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
       break;
     }
     case SDL_WINDOWEVENT_CLOSE:
-      push(WindowEvent::kClose);  // waits in the queue while a dialog is open
+      push(WindowEvent::kClose);
       break;
     default:
       break;
@@ -391,12 +403,17 @@ void SdlWindow::handleInput(const SDL_Event& event) {
   }
 }
 
+// While the desktop gets no keys, it cannot say so.
+bool SdlWindow::closesByKey(const SDL_KeyboardEvent& event) const {
+  return event.keysym.scancode == SDL_SCANCODE_F4 && (event.keysym.mod & KMOD_ALT) && screen_ &&
+         SDL_GetWindowKeyboardGrab(screen_->window());
+}
+
 void SdlWindow::handleKey(const SDL_KeyboardEvent& event) {
   const int32_t code = keyFromScancode(event.keysym.scancode);
   if (code == 0) return;
   const bool down = event.type == SDL_KEYDOWN;
-  const bool grabbed = screen_ && SDL_GetWindowKeyboardGrab(screen_->window());
-  if (down && grabbed && event.keysym.scancode == SDL_SCANCODE_F4 && (event.keysym.mod & KMOD_ALT)) {
+  if (down && closesByKey(event)) {
     if (event.repeat == 0) push(WindowEvent::kClose);
     return;
   }
