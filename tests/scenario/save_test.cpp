@@ -267,6 +267,17 @@ TEST_F(UpdateTest, CallsReturnBehindTheirCall) {
   EXPECT_EQ(pagesAfter(deep, "子", {{"D", "丑"}}), "");
 }
 
+// The nearest page is one of the same part, never what the player reads only after the return.
+TEST_F(UpdateTest, PagesStayInTheirPart) {
+  const Scenes before = {{"A", "一\n\n[Call \"b\"]\n二\n\n[Return]\n*b\n甲\n\n乙\n\n丙\n\n[Return]"}};
+  const std::pair<const char*, const char*> updates[] = {
+      {"一\n\n[Call \"b\"]\n二\n\n[Return]\n*b\n乙\n\n丙\n\n[Return]", "乙 丙 二 "},
+      {"一\n\n[Call \"b\"]\n二\n\n[Return]\n*b\n[Return]", "二 "},
+      {"一\n\n二", "二 "},
+  };
+  for (const auto& [after, pages] : updates) EXPECT_EQ(pagesAfter(before, "甲", {{"A", after}}), pages) << after;
+}
+
 // A page that was already built around a call is built again without its pages.
 TEST_F(UpdateTest, APageBehindACallIsReadAgain) {
   const Scenes before = {{"A", "一[Call \"\", \"B\"]二\n\n三"}, {"B", "甲\n\n[Return]"}};

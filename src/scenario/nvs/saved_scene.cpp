@@ -119,8 +119,8 @@ int NvsScene::WriteSavedState(ByteWriter& to, bool withHistory) {
   return 0;
 }
 
-// Without embedded commands, and without the blanks that indent lines. Of a page that is longer than the window, what is
-// seen, by which the player knows the place again.
+// Without embedded commands, and without the blanks that indent lines. Of a page that is longer than the window, what
+// is seen, by which the player knows the place again.
 std::string NvsScene::GetSaveMessageText() {
   constexpr uint16_t kWideBlank = 0x8140;
   const NvsTextWindow& message = windows.message();

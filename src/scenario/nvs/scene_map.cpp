@@ -17,6 +17,8 @@ constexpr uint32_t kFileEnd = 1;     // as a text's sum: here the file begins or
 bool isCall(SceneScan::Item item, const SceneScan& scan) {
   return item == SceneScan::Item::kCommand && scan.operation == sceneOperation("Call");
 }
+
+uint32_t partSum(std::string_view label) { return label.empty() ? 0 : std::max(checksum(asBytes(label)), 1u); }
 }  // namespace
 
 SceneMap::SceneMap(ByteView text, std::vector<uint32_t> messages, std::vector<Label> labels)
@@ -77,6 +79,21 @@ uint32_t SceneMap::textSum(int32_t message) const {
   return std::max(checksum(asBytes(text)), kFileEnd + 1);
 }
 
+std::vector<SceneMap::Label> SceneMap::parts() const {
+  std::vector<Label> parts{{"", 0}};
+  for (const Label& label : labels_) {
+    bool begins = false;
+    look(offsetOf(messageAt(label.second - (label.second > 0))), label.second,
+         [&](SceneScan::Item item, const SceneScan& scan) {
+           begins = item == SceneScan::Item::kCommand &&
+                    (scan.operation == sceneOperation("Jump") || scan.operation == sceneOperation("Return"));
+         });
+    if (begins) parts.push_back(label);
+  }
+  std::ranges::stable_sort(parts, {}, &Label::second);
+  return parts;
+}
+
 MessageTrace SceneMap::markMessage(int32_t number) const {
   const auto count = static_cast<int32_t>(messages_.size());
   number = std::clamp(number, -1, count);
@@ -87,6 +104,8 @@ MessageTrace SceneMap::markMessage(int32_t number) const {
     if (message >= -1 && message <= count)
       mark.texts[i] = message < 0 || message == count ? kFileEnd : textSum(message);
   }
+  for (const auto& [label, begin] : parts())
+    if (begin <= offsetOf(number)) mark.part = partSum(label);
   return mark;
 }
 
@@ -187,6 +206,19 @@ SceneMap::Found SceneMap::findMessage(const MessageTrace& mark) const {
   const auto known = std::find(mark.texts.begin(), mark.texts.end(), sums[best + kReach]);
   if (known == mark.texts.end()) return {best, mark.number >= count};
   return {known > mark.texts.begin() + kAround ? best - 1 : best, true};
+}
+
+int32_t SceneMap::nearestIn(uint32_t part, int32_t message) const {
+  const std::vector<Label> all = parts();
+  const auto found = std::ranges::find_if(all, [&](const Label& each) { return partSum(each.first) == part; });
+  if (found == all.end()) return -1;
+  const uint32_t begin = found->second;
+  const auto next = std::ranges::find_if(found, all.end(), [&](const Label& each) { return each.second > begin; });
+  const uint32_t end = next == all.end() ? offsetOf(kAll) : next->second;
+  const auto holds = [&](uint32_t offset) { return offset >= begin && offset < end; };
+  if (message >= 0 && holds(offsetOf(message))) return message;
+  const auto first = std::ranges::lower_bound(begins_, begin);
+  return first != begins_.end() && holds(*first) ? messageAt(*first) : -1;
 }
 
 // As long as the target is called as often as before, the calls only have to be counted. Otherwise the call is sought

@@ -20,6 +20,7 @@ struct MessageTrace {
   using Texts = std::array<uint32_t, 2 * kAround + 1>;
   int32_t number = -1;  // -1: before the first one
   Texts texts{};
+  uint32_t part = 0;  // the sum of the label that begins the part of the file which holds it; 0 the file's begin
 };
 
 // A place, by the message that it lies in and the command that stands before it.
@@ -51,6 +52,9 @@ class SceneMap {
     bool gone;
   };
   Found findMessage(const MessageTrace& mark) const;
+  // This message if the part holds it, else the part's first one; -1 it has none, or is gone. The text before a part
+  // ends with a jump or a return: what stands there belongs to another way through the story.
+  int32_t nearestIn(uint32_t part, int32_t message) const;
   // Behind the same command. A call that has gone leads behind the command before it, and when its message has gone,
   // too, to the next one.
   uint32_t findPlace(const PlaceTrace& trace) const;
@@ -62,6 +66,7 @@ class SceneMap {
   void look(uint32_t from, uint32_t to, Visit visit) const;  // at all that stands there
   uint32_t endOf(uint32_t offset) const;                     // of the message that begins there
   uint32_t textSum(int32_t message) const;
+  std::vector<Label> parts() const;  // in their order in the text
   // Behind each call of the target, from a place on to another.
   std::vector<uint32_t> callsOf(uint32_t target, uint32_t from, uint32_t to) const;
   std::vector<uint32_t> commands(uint32_t from, uint32_t to) const;  // `from`, and the places behind all commands

@@ -354,6 +354,18 @@ bool TobFile::Saved::leaveMissingFiles(int32_t& message) {
   return left;
 }
 
+// Nothing of what was called is left: the story goes on behind the call.
+void TobFile::Saved::returnToCall(int32_t& message) {
+  const ReturnEntry back = returns.back();
+  returns.pop_back();
+  if (back.block != kSameBlock) {
+    if (position == kStackTop) stack.pop_back();
+    position = back.block;
+  }
+  offset = back.offset;
+  message = back.message;
+}
+
 TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, int32_t& message) {
   findReturns();
   if (leaveMissingFiles(message)) return Place::kText;
@@ -365,7 +377,15 @@ TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, int32_t& m
     message = map.messageAt(offset - (offset > 0));
     return Place::kText;
   }
-  const SceneMap::Found found = map.findMessage(here ? here->message : MessageTrace{.number = message, .texts = {}});
+  SceneMap::Found found = map.findMessage(here ? here->message : MessageTrace{.number = message, .texts = {}});
+  if (here && found.gone) {
+    const int32_t near = map.nearestIn(here->message.part, found.message);
+    if (near < 0 && !returns.empty()) {
+      returnToCall(message);
+      return Place::kText;
+    }
+    if (near >= 0) found.message = near;
+  }
   const bool none = found.message < 0 && (!found.gone || file.tableCount == 0);
   message = none ? -1 : std::max(found.message, 0);
   offset = map.offsetOf(message);

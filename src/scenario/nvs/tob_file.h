@@ -141,9 +141,10 @@ class TobFile::Saved {
     int32_t message;
     PlaceTrace trace;
   };
-  static_assert(sizeof(CallPlace) == 92);
+  static_assert(sizeof(CallPlace) == 96);
   void findReturns();
   bool leaveMissingFiles(int32_t& message);
+  void returnToCall(int32_t& message);
 
   Blocks stack, kept;  // null: the game has this file no longer
   Returns returns;
