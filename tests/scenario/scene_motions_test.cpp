@@ -133,6 +133,13 @@ constexpr const char* kChanges[] = {
     TURNED "[SpChange 0, \"NEAR.YMG\", \"400 >2\", 0, 400, 0, 1]",
     TURNED "[SpChange 0, \"NEAR.YMG\", \"400 >2\", 1, 400, 0, 1]",
     TURNED "[SpChange 0, \"NEAR.YMG\", \"400 >2\", 2, 400, 0, 1]",
+    // Words that speak of the picture's own size.
+    "[SpChange 0, \"AKI.YMG\", \"z 400 Z1.3\", 0, 400]",
+    "[SpChange 0, \"AKI.YMG\", \"z 400 Z1.3\", 1, 400]",
+    "[SpChange 0, \"AKI.YMG\", \"z 400 Z1.3\", 2, 400]",
+    "[SpChange 0, \"NEAR.YMG\", \"z 400 Z1.3\", 1, 400, 0, 1]",
+    "[SpChange 0, \"AKI.YMG\", \"400 i\", 1, 400]",
+    "[SpChange 0, \"AKI.YMG\", \"400 i\", 2, 400]",
     TURNED "[SpChange 0, \"AKI.YMG\", \"F\", 1, 400]",
     TURNED "[SpChange 0, \"AKI.YMG\", \"F\", 2, 400]",
 };

@@ -69,6 +69,7 @@ int SpChangeEffect::Start(StageCanvas*, const Args& args) {
   path.defaultDuration = args.word(6);
   if (path.Parse(args.text(2), walk_.sprite.get(), nullptr) != 0) return 3;
   anchor_ = path.endAnchor - end_;
+  if (walk_.sprite != new_.get()) endAsNew(given, args.text(2));
   alignEnds(given);
   if (zooms_) walk_.SetAnchor(path.startAnchor);
   walk_.Prepare();
@@ -159,6 +160,27 @@ int SpChangeEffect::compose(const Pictures& given, uint32_t priority) {
   return 0;
 }
 
+// Where a motion names an edge or the middle of the picture, the new one ends there, whoever moves until then.
+void SpChangeEffect::endAsNew(const Pictures& given, std::string_view motion) {
+  const PathKey* end = walk_.way.path.lastPoint();
+  if (!end) return;
+  const Sprite& old = given.oldSprite;
+  const Point at = Point{old.GetX(), old.GetY()} + homeOf(given.newImage) - homeOf(given.oldImage);
+  new_->SetPosition(at.x, at.y);
+  if (old.rotated()) {
+    constexpr int32_t kAsGiven = 5;
+    const Point anchor = given.anchorOn(given.newImage);
+    new_->SetAnchor(kAsGiven, anchor.x, anchor.y);
+    new_->SetRotation(old.angle(), old.scale());
+  }
+  SplinePath own;
+  if (own.Parse(motion, new_.get(), nullptr) != 0) return;
+  const Point ownEnd = Point{own.lastPoint()->x, own.lastPoint()->y} - Point{end->x, end->y};
+  drift_ = ownEnd - end_;
+  end_ = ownEnd;
+  anchor_ = own.endAnchor;
+}
+
 // What is zoomed or turned at the end of the way must then stand where the new picture will.
 void SpChangeEffect::alignEnds(const Pictures& given) {
   const SplinePath& path = walk_.way.path;
@@ -166,11 +188,14 @@ void SpChangeEffect::alignEnds(const Pictures& given) {
   const double zoom = end ? end->zoom : 1;
   const int32_t angle = end ? stepsOfTurns(end->angle) : 0;
   if (mode_ == kFade) zooms_ = zooms_ || zoom != 1 || (angle & 511) != 0;
-  if (!zooms_ || (mode_ != kSwitchLast && mode_ != kFadeBack)) return;
+  if (!zooms_ || mode_ == kSwitchFirst) return;
   // The picture that the new one follows, and the point on it about which it is turned.
-  const DibSurface& last = mode_ == kFadeBack ? composite_->scaled : given.oldImage;
+  const DibSurface& last = mode_ == kFade       ? given.newImage
+                           : mode_ == kFadeBack ? composite_->scaled
+                                                : given.oldImage;
   const Point anchor = path.endAnchor + homeOf(*walk_.sprite->image()) - homeOf(last);
-  drift_ = cornerAt(given.newImage, angle, zoom, anchor_) - cornerAt(last, angle, ratio_ * zoom, anchor);
+  const double ratio = mode_ == kFade ? 1 : ratio_;
+  drift_ = drift_ + cornerAt(given.newImage, angle, zoom, anchor_) - cornerAt(last, angle, ratio * zoom, anchor);
 }
 
 void SpChangeEffect::begin() {

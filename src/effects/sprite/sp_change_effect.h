@@ -31,6 +31,7 @@ class SpChangeEffect : public LayerEffect {
   struct Pictures;
   void followOld(const Pictures& given, const DibSurface& cover);
   int compose(const Pictures& given, uint32_t priority);
+  void endAsNew(const Pictures& given, std::string_view motion);
   void alignEnds(const Pictures& given);
   void begin();
   void show(const PathWalk::Place& place, uint32_t elapsed);
