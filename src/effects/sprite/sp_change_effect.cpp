@@ -57,7 +57,7 @@ int SpChangeEffect::Start(StageCanvas*, const Args& args) {
   if (mode_ == kSwitchFirst) {
     walk_.sprite = new_.get();
     if (zooms_) ratio_ = static_cast<double>(given.oldImage.GetWidth()) / given.newImage.GetWidth();
-    followOld(given, given.newImage);
+    followOld(given);
   } else if (mode_ == kSwitchLast) {
     walk_.sprite = old_.get();
     if (zooms_) ratio_ = static_cast<double>(given.newImage.GetWidth()) / given.oldImage.GetWidth();
@@ -69,6 +69,7 @@ int SpChangeEffect::Start(StageCanvas*, const Args& args) {
   path.defaultDuration = args.word(6);
   if (path.Parse(args.text(2), walk_.sprite.get(), nullptr) != 0) return 3;
   anchor_ = path.endAnchor - end_;
+  alignStarts(given);
   if (walk_.sprite != new_.get()) endAsNew(given, args.text(2));
   alignEnds(given);
   if (zooms_) walk_.SetAnchor(path.startAnchor);
@@ -79,9 +80,8 @@ int SpChangeEffect::Start(StageCanvas*, const Args& args) {
   return 0;
 }
 
-// The sprite that moves takes the old one's place and look. Where its size must still come near, it is led from where
-// `cover`, the picture of it that must cover the old one, does so.
-void SpChangeEffect::followOld(const Pictures& given, const DibSurface& cover) {
+// The sprite that moves takes the old one's place and look.
+void SpChangeEffect::followOld(const Pictures& given) {
   Sprite& own = *walk_.sprite;
   const Sprite& old = given.oldSprite;
   const Point oldPlace{old.GetX(), old.GetY()}, oldHome = homeOf(given.oldImage);
@@ -91,10 +91,27 @@ void SpChangeEffect::followOld(const Pictures& given, const DibSurface& cover) {
     walk_.SetAnchor(given.anchorOn(*own.image()));
     own.SetRotation(old.angle(), old.scale());
   }
-  if (!zooms_ || mode_ == kFadeBack) return;
-  const Point corner =
-      old.rotated() ? oldHome + Point{old.GetDestRect().left, old.GetDestRect().top} - oldPlace : oldHome;
-  lead_ = corner - cornerAt(cover, old.angle(), old.scale() * ratio_, given.anchorOn(cover));
+}
+
+// Where its size must still come near, it is led from where the picture on it that must cover the old one does so.
+void SpChangeEffect::alignStarts(const Pictures& given) {
+  if (!zooms_ || mode_ == kSwitchLast || mode_ == kFadeBack) return;
+  const DibSurface& cover = mode_ == kSwitchFirst            ? given.newImage
+                            : composite_->scaled.GetPixels() ? composite_->scaled
+                                                             : given.oldImage;
+  const SplinePath& path = walk_.way.path;
+  Point anchor = path.startAnchor;  // unless the motion begins with another one
+  for (size_t i = 1; i < path.keys().size() && path.keys()[i].kind != PathKey::kPoint; ++i) {
+    const PathKey& key = path.keys()[i];
+    if (key.kind == PathKey::kAnchor && key.opacity != 0) anchor = {key.x, key.y};
+  }
+  const Sprite& old = given.oldSprite;
+  const Point home = homeOf(given.oldImage);
+  const Point corner = old.rotated()
+                           ? home + Point{old.GetDestRect().left, old.GetDestRect().top} - Point{old.GetX(), old.GetY()}
+                           : home;
+  lead_ = corner -
+          cornerAt(cover, old.angle(), old.scale() * ratio_, anchor + homeOf(*walk_.sprite->image()) - homeOf(cover));
 }
 
 // One picture for both, on which the old one fades into the new one.
@@ -156,7 +173,7 @@ int SpChangeEffect::compose(const Pictures& given, uint32_t priority) {
   walk_.sprite = &composite_->sprite;
   end_ = homeOf(given.newImage) - corner;
   zooms_ = zooms_ || given.oldSprite.rotated();
-  followOld(given, *first);
+  followOld(given);
   return 0;
 }
 
@@ -190,9 +207,7 @@ void SpChangeEffect::alignEnds(const Pictures& given) {
   if (mode_ == kFade) zooms_ = zooms_ || zoom != 1 || (angle & 511) != 0;
   if (!zooms_ || mode_ == kSwitchFirst) return;
   // The picture that the new one follows, and the point on it about which it is turned.
-  const DibSurface& last = mode_ == kFade       ? given.newImage
-                           : mode_ == kFadeBack ? composite_->scaled
-                                                : given.oldImage;
+  const DibSurface& last = mode_ == kFade ? given.newImage : mode_ == kFadeBack ? composite_->scaled : given.oldImage;
   const Point anchor = path.endAnchor + homeOf(*walk_.sprite->image()) - homeOf(last);
   const double ratio = mode_ == kFade ? 1 : ratio_;
   drift_ = drift_ + cornerAt(given.newImage, angle, zoom, anchor_) - cornerAt(last, angle, ratio * zoom, anchor);

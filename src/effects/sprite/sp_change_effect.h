@@ -29,8 +29,9 @@ class SpChangeEffect : public LayerEffect {
  private:
   enum Mode : uint8_t { kSwitchFirst = 0, kSwitchLast = 1, kFade = 2, kFadeBack = 3 };
   struct Pictures;
-  void followOld(const Pictures& given, const DibSurface& cover);
+  void followOld(const Pictures& given);
   int compose(const Pictures& given, uint32_t priority);
+  void alignStarts(const Pictures& given);
   void endAsNew(const Pictures& given, std::string_view motion);
   void alignEnds(const Pictures& given);
   void begin();
