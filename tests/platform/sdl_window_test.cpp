@@ -424,6 +424,7 @@ TEST_F(SdlWindowTest, TheCloseButtonAsksAboveAnOpenDialog) {
   openWithPicture({640, 480});
   std::atomic<int> asked = 0;
   dialogs().setClosing([&] { return ++asked == 2; });
+  window().grabKeyboard(true);
   std::thread player([&] {
     screen_.waitForColor(kMarkedButton);
     SDL_Event close{};
@@ -431,12 +432,13 @@ TEST_F(SdlWindowTest, TheCloseButtonAsksAboveAnOpenDialog) {
     SDL_PushEvent(&close);
     EXPECT_TRUE(screen_.waitFor([&] { return asked == 1; }));
     EXPECT_FALSE(screen_.find(kMarkedButton).empty()) << "who stays goes on where he was";
-    SDL_PushEvent(&close);
+    screen_.act("key alt+F4");
   });
   BoxRequest request;
   request.buttons = Buttons::kOkCancel;
   EXPECT_FALSE(dialogs().box(request));
   player.join();
+  window().grabKeyboard(false);
   dialogs().setClosing({});
   for (const WindowEvent& event : window().takeEvents()) EXPECT_NE(event.kind, WindowEvent::kClose);
 }

@@ -72,11 +72,12 @@ double WeatherEffect::fraction() { return services_.random.next() * 1e-9; }
 int32_t WeatherEffect::choose(int32_t count) { return services_.random.next() % count; }
 
 int WeatherEffect::Start(StageCanvas* page, const Args& args) {
-  constexpr int32_t kMost = 10000;  // beyond them nobody sees more, and beginning takes seconds
+  constexpr int32_t kMost = 10000, kAbsurd = 100000;  // nobody sees more, and it would take seconds to begin
   constexpr uint32_t kStep = 80;
   const int32_t count = std::min(args.number(0), kMost);
   if (!page || count < 1) return 1;
   if (!pages_.Take(page, args.flag(5), args.flag(6))) return 2;
+  if (args.number(0) > kAbsurd) return 4;
   for (int i = 0; weather_.pictures && i < weather_.kinds; ++i) {
     char name[32];
     std::snprintf(name, sizeof(name), weather_.pictures, i);
