@@ -56,6 +56,12 @@ TEST_F(ScreensTest, QuestionsAreAnsweredByMouseAndKeys) {
       {{.kind = Box::Kind::kYesNo, .text = "?", .underPointer = true},
        [&] { game.at(game.time() + 300, [&] { game.click(); }); },
        0},  // the second button came to the pointer
+      {{.kind = Box::Kind::kYesNo, .text = "?"},
+       [&] {
+         game.game->pointer.Park();  // he uses the keys, and finds it lit
+         game.at(game.time() + 300, [&] { game.tap(SceneReader::kDecideKey); });
+       },
+       0},
       {{.text = "!"}, [&] { game.framesLeft = 5; }, Box::kUnwinds},
   };
   for (const Case& each : cases) {

@@ -256,6 +256,7 @@ int MessageBoxWindow::open(Box& box, const Question& question) {
   box.sprite.SetPosition(at.x, at.y);
   box.forButtons([&](SurfaceSprite& button) { button.MoveTo(button.GetX() + at.x, button.GetY() + at.y); });
   if (question.zooms && zoom(box, true) != 0) return kUnwinds;
+  if (!question.defaultButton && game_.pointer.parked()) game_.controls.SetFocus(&chosen);  // Return answers at once
   return question.defaultButton && MovePointerTo(&chosen, true) == kUnwinds ? kUnwinds : 0;
 }
 
