@@ -93,6 +93,8 @@ if IsCanvasTransitionRunning(behind) {
 }
 SaveControls()
 SetControlCanvas(screen)
+SetAppSetting(8, 0)  // only the scene answers the menu
+SetAppSetting(9, 0)
 while i < SLOTS {
   add(left(i), top(i), 390, 128, i)
   i += 1
@@ -125,6 +127,8 @@ while chosen != BACK and loaded == 0 {
 }
 SetScreenImage(behind)
 RestoreControls()
+SetAppSetting(8, 1)
+SetAppSetting(9, 1)
 SetControlCanvas(behind)
 DeleteGraphicObjectsByOwner(OWNER, 0)
 DestroyObjectsByOwner(OWNER, 1)
@@ -218,6 +222,8 @@ local i = 0
 
 SaveControls()
 SetControlCanvas(screen)
+SetAppSetting(8, 0)  // only the scene answers the menu
+SetAppSetting(9, 0)
 // What the player sees while one picture becomes the next is on neither page.
 if IsCanvasTransitionRunning(behind) {
   Blt(paper, GetCanvasSnapshot(behind))
@@ -245,6 +251,8 @@ while chosen != CLOSE {
 }
 SetScreenImage(behind)
 RestoreControls()
+SetAppSetting(8, 1)
+SetAppSetting(9, 1)
 SetControlCanvas(behind)
 DeleteGraphicObjectsByOwner(SETTINGS, 0)
 DestroyObjectsByOwner(SETTINGS, 1)
