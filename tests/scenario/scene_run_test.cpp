@@ -171,6 +171,10 @@ TEST(SceneRun, LongPagesAreReadInTurns) {
   int32_t entries = 0;
   for (int i = 1; i <= 4; ++i) game.at(496 * i, [&] { game.click(); });
   game.at(1200, [&] { entries = game.game->scene->backlog.size(); });
+  game.at(600, [&] {  // the history does not tell what comes
+    const std::string seen(game.game->scene->windows.message().textSoFar());
+    EXPECT_TRUE(seen.find(sjis("八")) != seen.npos && seen.find(sjis("九")) == seen.npos);
+  });
   EXPECT_EQ(game.turns(), "0 0 24 512 48 1008 99 1504+ ");
   EXPECT_EQ(entries, 1);
   EXPECT_EQ(game.pages(), "一行目二行目三行目四行目五行目六行目七行目八行目九行目\n次のページ\n");

@@ -114,6 +114,22 @@ size_t NvsTextWindow::beginOf(size_t line) const {
   return glyph == 0 || glyph == page_.glyphs.size() ? 0 : page_.glyphs[glyph].at;
 }
 
+std::string_view NvsTextWindow::textSoFar() const {
+  std::string_view left = text_;
+  for (size_t characters = goesOn() ? beginOf(seenTo_) : text_.size(); !left.empty();) {
+    if (left.starts_with(std::string_view("\0[", 2))) {
+      left.remove_prefix(2);
+      SceneInterpreter::SkipDeferred(left);
+      continue;
+    }
+    if (characters == 0) break;  // only now: ruby is a command behind its text
+    const size_t length = std::max<size_t>(characterLength(left, 0), 1);
+    left.remove_prefix(length);
+    characters -= std::min(characters, length);
+  }
+  return std::string_view(text_).substr(0, text_.size() - left.size());
+}
+
 void NvsTextWindow::showName() {
   if (!namePlate) return;
   namePlate->NewPage(true);

@@ -41,6 +41,7 @@ class NvsTextWindow : public UiWindow {
   bool ShowRest(uint32_t characterTime);  // the lines that follow those which are seen; false: there are none
   bool goesOn() const { return seenTo_ < page_.lines().size(); }
   size_t shownFrom() const { return beginOf(seenFrom_); }  // see ShowPage
+  std::string_view textSoFar() const;                      // without the lines that are still to come
   bool revealing() const { return reveal_ != Reveal::kIdle; }
   bool FinishPage();                                   // reveals the rest at once; false: there is none
   void RedrawPage();                                   // at once, after the window or its fonts have changed

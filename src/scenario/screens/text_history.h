@@ -44,6 +44,7 @@ class TextHistory {
   // A page, choices, or the end of a passage.
   struct Entry {
     const BacklogList::TextBlock* text = nullptr;
+    std::string_view seen;  // of it: the player is still reading the last one
     const BacklogList::ChoiceBlock* choices = nullptr;
     std::vector<int32_t> choiceHeights;  // long ones take several lines
     int32_t top = 0, height = 0;         // from the history's begin
