@@ -297,7 +297,7 @@ TEST_F(ProgramTest, QuestionsWithoutEndEndWithTheProgram) {
       program.platform->put({.kind = WindowEvent::kSessionEnd});
       program.onDialog = nullptr;
     };
-    EXPECT_EQ(program.play(), 0);
+    EXPECT_EQ(program.play(), question.starts_with("NvsRunScript") ? kSceneStopped : 0);
     EXPECT_EQ(std::ranges::count(program.events, ']'), 1);
     EXPECT_TRUE(program.has("game/SAVEDATA/SYSTEM.DAT"));
   }
