@@ -300,7 +300,7 @@ TEST_F(ScreensTest, LongChoicesTakeSeveralLinesOfTheHistory) {
     game.framesLeft = 0;
   });
   game.read("A");
-  EXPECT_EQ(height, 4 * kLine);
+  EXPECT_NEAR(height, 4 * kLine, 4);  // the tails of letters need some more
 }
 
 TEST_F(HistoryTest, ClosesInEveryWay) {
