@@ -37,7 +37,8 @@ function(stagerun_test name)
   gtest_discover_tests(test_${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
 endfunction()
 
-# stagerun_bench(name LINK libraries...) makes the program "bench_<name>" of all sources below the calling folder.
+# stagerun_bench(name LINK libraries...) makes the program "bench_<name>" of all sources below the calling folder. The
+# tests start each benchmark once, so that it keeps working; its times mean nothing there.
 function(stagerun_bench name)
   cmake_parse_arguments(ARG "" "" "LINK" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
@@ -46,4 +47,7 @@ function(stagerun_bench name)
   endif()
   add_executable(bench_${name} ${sources})
   target_link_libraries(bench_${name} PRIVATE ${ARG_LINK} benchmark::benchmark_main)
+  if(STAGERUN_TESTS)
+    add_test(NAME bench.${name} COMMAND bench_${name} --benchmark_min_time=0)
+  endif()
 endfunction()

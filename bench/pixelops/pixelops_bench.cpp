@@ -1,5 +1,5 @@
 // Full-screen drawing at 1280 x 720, in milliseconds, the best of all runs. Where pixman has the same operation it runs
-// in turn with ours: "ratio" is its time by ours, above 1 when we are faster.
+// in turn with ours: "ratio" is our time by its, below 1 when we are faster.
 #include <benchmark/benchmark.h>
 #include <pixman.h>
 
@@ -73,7 +73,7 @@ void compare(benchmark::State& state, const std::function<void()>& ours, const s
   state.counters["ms"] = best * 1000;
   if (!theirs) return;
   state.counters["pixman"] = other * 1000;
-  state.counters["ratio"] = other / best;
+  state.counters["ratio"] = best / other;
 }
 
 void blend(benchmark::State& state, BlendMethod method, Content content, uint8_t opacity) {

@@ -23,9 +23,9 @@ void FullScreenBlend(benchmark::State& state) {
   game.add("MAIN", R"(
     local to = CreateSurface(1280, 720, 32, 2)
     local from = CreateSurface(1280, 720, 32, 2)
-    FillValue(from, 0x80FF8000, 65535)
+    FillValue(from, 0x80FF8000)
     while 1 {
-      AlphaBlt(to, from, 65535)
+      AlphaBlt(to, from)
       yield
     }
   )");
@@ -49,11 +49,11 @@ void ThousandSmallBlends(benchmark::State& state) {
   game.add("MAIN", R"(
     local to = CreateSurface(1280, 720, 32, 2)
     local from = CreateSurface(32, 32, 32, 0)
-    FillValue(from, 0x80FF8000, 65535)
+    FillValue(from, 0x80FF8000)
     while 1 {
       local i = 0
       while i < 1000 {
-        AlphaBlt(to, from, i * 13 % 1250, i * 7 % 690, 65535)
+        AlphaBlt(to, from, i * 13 % 1250, i * 7 % 690)
         i += 1
       }
       yield
