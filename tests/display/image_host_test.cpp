@@ -123,17 +123,17 @@ TEST(ImageHost, DecodesAhead) {
   game.make("A.YMG", ymg(0x30));
   game.make("CUT.YMG", ymg(1).substr(0, 17));
   game.host.DecodeAhead("A.YMG");
-  EXPECT_EQ(game.host.cache().count(), 0u);  // it is off
+  EXPECT_EQ(game.host.CollectCache().count(), 0u);  // it is off
   game.host.SetImageCacheLimit(10);
   for (const char* name : {"A.YMG", "a.ymg", "CUT.YMG", "nothing.ymg", "no picture", ""}) game.host.DecodeAhead(name);
-  EXPECT_EQ(game.host.cache().count(), 1u);
+  EXPECT_EQ(game.host.CollectCache().count(), 1u);
   DibSurface surface;
   EXPECT_EQ(surface.LoadImage(game.host, "CUT.YMG", 0), 1);
   ASSERT_EQ(surface.LoadImage(game.host, "A.YMG", 0), 0);
   EXPECT_EQ(surface.GetPixel(3, 1), 0x80303030u);
   EXPECT_EQ(surface.GetOffsetX(), 9);
 
-  game.host.cache().Drop("C:\\GAME\\A.YMG");
+  game.host.CollectCache().Drop("C:\\GAME\\A.YMG");
   game.host.DecodeAhead("A.YMG");
   surface.FillArgb(0x20);
   ASSERT_EQ(surface.SaveImage(game.host, "A.YMG", 0, kBitmapLoader), 0);  // while it is decoded
@@ -152,7 +152,7 @@ TEST(ImageHost, AWrittenPictureReplacesTheCachedOne) {
     surface.FillArgb(color);
     ASSERT_EQ(surface.SaveImage(game.host, "A.BMP", 1), 0);
     EXPECT_EQ(game.host.PreloadImage("a.bmp"), 0);
-    EXPECT_EQ(game.host.cache().count(), 1u);
+    EXPECT_EQ(game.host.CollectCache().count(), 1u);
     ASSERT_EQ(shown.LoadImage(game.host, "A.BMP", 0), 0);
     EXPECT_EQ(shown.GetPixel(0, 0), color);
   }
@@ -166,11 +166,11 @@ TEST(ImageHost, AWrittenPictureReplacesTheCachedOne) {
     game.make("C.BMP", game.textOf("B.YMG"));
     EXPECT_EQ(game.host.PreloadImage(name), 0);
   }
-  const size_t count = game.host.cache().count();
+  const size_t count = game.host.CollectCache().count();
   surface.SaveImage(game.host, "c.bmp", 1);
-  EXPECT_EQ(game.host.cache().count(), count - 1);
+  EXPECT_EQ(game.host.CollectCache().count(), count - 1);
   game.files.paths().forWriting("C:\\GAME\\SUB");  // a folder that is moved
-  EXPECT_EQ(game.host.cache().count(), count - 2);
+  EXPECT_EQ(game.host.CollectCache().count(), count - 2);
   EXPECT_EQ(game.host.PreloadImage("nothing"), 2);
   EXPECT_EQ(shown.LoadImage(game.host, "nothing", 0), 4);
 }

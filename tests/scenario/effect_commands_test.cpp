@@ -112,9 +112,9 @@ TEST_F(EffectCommands, ScriptsMindTheCacheOfPictures) {
     retNvsExp = retNvsExp * 10 + LoadSpiPlugin("some.spi") + ScanSpiPlugins("plugin")
   )"),
             120121);
-  EXPECT_EQ(game.images.cache().count(), 1u);
+  EXPECT_EQ(game.images.CollectCache().count(), 1u);
   game.run("SetImageCacheLimit(-2)");  // as the settings have it: by the machine's memory
-  EXPECT_TRUE(game.images.cache().on());
+  EXPECT_TRUE(game.images.cacheOn());
   EXPECT_NE(game.images.GetObjectByType(kBitmapLoader), nullptr);
   game.run("UnloadImagePlugin(1)");
   EXPECT_EQ(game.images.GetObjectByType(kBitmapLoader), nullptr);

@@ -66,7 +66,7 @@ TEST(SceneInterpreter, DecodesTheNextPagesPicturesAhead) {
     game.scene("A", std::string("一\n\n") + between + "[SetBgImage \"A.YMG\", 1][SetBgImage \"B.YMG\", 1]二\n\n" +
                         "[SetBgImage \"C.YMG\", 1]三");
     size_t decoded = 0;
-    game.at(900, [&] { decoded = game.images.cache().count(); });
+    game.at(900, [&] { decoded = game.images.CollectCache().count(); });
     game.at(1000, [&] { game.click(); });
     game.read("A");
     EXPECT_EQ(decoded, 2u) << between << "\n" << game.log;

@@ -38,17 +38,18 @@ int DibSurface::takePicture(int result, PictureNotes& notes) {
 int DibSurface::loadFile(YgpPluginHost& host, std::string_view name, uint8_t flags, bool eightBit) {
   PictureTarget target(*this, flags);
   PictureNotes notes;
-  if (host.cache().on()) {
-    const std::optional<std::string> path = host.FindPicture(name);
+  std::optional<std::string> path;
+  if (host.cacheOn()) {
+    path = host.FindPicture(name);
     if (!path) return 4;
-    if (const SharedImage cached = host.cache().Find(*path)) {
+    if (const SharedImage cached = host.CollectCache().Find(*path)) {
       const int result = ConvertInto(*cached, target, eightBit);
       if (result != 0) Release();
       notes = cached->notes;
       return takePicture(result, notes);
     }
   }
-  return takePicture(host.DecodeFileInto(name, target, eightBit, notes), notes);
+  return takePicture(host.DecodeFileInto(path ? *path : name, target, eightBit, notes), notes);
 }
 
 int DibSurface::loadMemory(YgpPluginHost& host, ByteView data, uint8_t flags, bool eightBit) {
@@ -72,8 +73,9 @@ int DibSurface::LoadImage8(YgpPluginHost& host, ByteView data, uint8_t flags) {
 
 int DibSurface::LoadImageFile(YgpPluginHost& host, std::string_view name, int32_t x, int32_t y, bool setPalette) {
   if (!pixels()) return 1;
-  if (!host.FindPicture(name)) return 2;
-  return drawPicture(host.LoadImage(name).get(), x, y, setPalette);
+  const std::optional<std::string> path = host.FindPicture(name);
+  if (!path) return 2;
+  return drawPicture(host.LoadImage(*path).get(), x, y, setPalette);
 }
 
 int DibSurface::LoadImageFile(YgpPluginHost& host, ByteView data, int32_t x, int32_t y, bool setPalette) {

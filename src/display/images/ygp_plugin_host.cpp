@@ -23,7 +23,7 @@ void logBadPicture(std::string_view path) { logWarning("cannot be decoded as a p
 
 YgpPluginHost::YgpPluginHost(FileSystem& files)
     : DecoderRegistry<ImageLoaderObject>(files, {"Ygp", "LoadObject"}), files_(files) {
-  files.paths().onWriting = [this](std::string_view path) { cache().Drop(path); };
+  files.paths().onWriting = [this](std::string_view path) { CollectCache().Drop(path); };
 }
 
 YgpPluginHost::~YgpPluginHost() { files_.paths().onWriting = nullptr; }
@@ -62,14 +62,15 @@ bool YgpPluginHost::readFile(std::string_view name, MemoryBlock& file, std::stri
 }
 
 SharedImage YgpPluginHost::LoadImage(std::string_view name) {
+  std::optional<std::string> found;
   if (cache_.on()) {
-    const std::optional<std::string> found = FindPicture(name);
+    found = FindPicture(name);
     if (!found) return nullptr;
-    if (SharedImage cached = cache().Find(*found)) return cached;
+    if (SharedImage cached = CollectCache().Find(*found)) return cached;
   }
   std::string path;
   MemoryBlock file;
-  if (!readFile(name, file, path)) return nullptr;
+  if (!readFile(found ? *found : name, file, path)) return nullptr;
   SharedImage image = DecodeMemory(file.bytes(), path, FindByExtension(name).get());
   if (image)
     cache_.Insert(image, path);
@@ -131,7 +132,7 @@ int YgpPluginHost::SaveImage(std::string_view name, int format, const PictureToS
   return replaceFile(files_.disk(), *target, file) ? 0 : kYgpNoFile;
 }
 
-ImageCache& YgpPluginHost::cache() {
+ImageCache& YgpPluginHost::CollectCache() {
   for (AheadPicture& picture : ahead_) {
     picture.thread.join();
     cache_.Insert(std::move(picture.image), picture.path);  // none: whoever shows it will tell why
@@ -158,7 +159,7 @@ void YgpPluginHost::DecodeAhead(std::string_view name) {
   const auto known = [&](const AheadPicture& picture) { return compareIgnoringCase(picture.path, path) == 0; };
   if (std::any_of(ahead_.begin(), ahead_.end(), known)) return;
   MemoryBlock file;
-  if (files_.LoadFile(name, heapBlocks(), file, &path) != 0) return;
+  if (files_.LoadFile(path, heapBlocks(), file) != 0) return;
   AheadPicture& picture = ahead_.emplace_back(std::move(path), std::move(file));
   picture.thread = Thread("picture", [&picture, loader] {
     auto image = std::make_shared<DecodedImage>();

@@ -200,7 +200,7 @@ void SpriteHighest(Scene& s, const Args& a) { s.layers.SpriteToHighestDepth(spri
 void ClearLayerPage(Scene& s, const Args& a) { s.layers.ClearLayerPage(a.number(0), a.number(1)); }
 void ResetLayers(Scene& s, const Args&) { s.layers.ResetSceneLayers(); }
 void ReleaseImage(Scene& s, const Args& a) {
-  if (const auto path = s.game.images.FindPicture(a.text(0))) s.game.images.cache().Drop(*path);
+  if (const auto path = s.game.images.FindPicture(a.text(0))) s.game.images.CollectCache().Drop(*path);
 }
 
 void SpCfade(Scene& s, const Args& a) {
