@@ -25,8 +25,8 @@ Args::Args(ScriptWorld& world, const std::vector<ArgValue>& values) : world_(&wo
 }
 
 Args Args::from(int count) const {
-  if (first_) return {*world_, first_ + 4 * count};
-  Args rest(*world_, Address{0});
+  if (first_) return at(*world_, first_ + 4 * count);
+  Args rest(*world_);
   if (static_cast<size_t>(count) < values_.size()) rest.values_.assign(values_.begin() + count, values_.end());
   return rest;
 }

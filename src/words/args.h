@@ -45,7 +45,12 @@ using ArgValue = std::variant<int32_t, double, std::string_view, Watched*, int32
 
 class Args {
  public:
-  Args(ScriptWorld& world, Address first) : world_(&world), first_(first) {}
+  // What a script gives: the words from this address on.
+  static Args at(ScriptWorld& world, Address first) {
+    Args args(world);
+    args.first_ = first;
+    return args;
+  }
   Args(ScriptWorld& world, std::initializer_list<ArgValue> values) : Args(world, std::vector<ArgValue>(values)) {}
   Args(ScriptWorld& world, const std::vector<ArgValue>& values);
   // The arguments from number `count` on, for commands that hand the rest to somebody else.
@@ -79,6 +84,7 @@ class Args {
   Address address(int i) const { return first_ ? first_ + 4 * i : 0; }  // of the word itself, 0 for native arguments
 
  private:
+  explicit Args(ScriptWorld& world) : world_(&world) {}
   Watched* watched(int i) const;
   const ArgValue* native(int i) const;
   Word nativeWord(int i) const;

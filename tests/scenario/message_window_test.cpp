@@ -457,7 +457,7 @@ TEST_F(MessageWindowTest, CommandsReadNoFurtherThanTheirArguments) {
     const Address first = game.world->memory.allocate(static_cast<uint32_t>(words.size()) * 4);
     for (size_t i = 0; i < words.size(); ++i) game.world->memory.setWord(first + static_cast<Address>(4 * i), words[i]);
     const auto found = std::find(kCommandNames.begin(), kCommandNames.end(), name);
-    return game.game->callCommand(static_cast<int>(found - kCommandNames.begin()), Args(*game.world, first));
+    return game.game->callCommand(static_cast<int>(found - kCommandNames.begin()), Args::at(*game.world, first));
   };
   const auto handle = [&](Watched* object, Family family) { return game.world->handles.handleOf(object, family); };
   const Word ownMenu = handle(menu, Family::kControl), ownWindow = handle(window, Family::kControl),

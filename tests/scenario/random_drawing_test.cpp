@@ -75,7 +75,7 @@ class Round {
       const auto number = std::ranges::find(kCommandNames, name) - std::begin(kCommandNames);
       Address place = words_;
       for (const int32_t value : values) memory.setWord(std::exchange(place, place + 4), static_cast<Word>(value));
-      const int32_t result = game_.game->callCommand(static_cast<int>(number), Args(*game_.world, words_));
+      const int32_t result = game_.game->callCommand(static_cast<int>(number), Args::at(*game_.world, words_));
       if (HandleTable::isHandle(static_cast<uint32_t>(result))) keep(static_cast<Handle>(result));
       return result;
     };
@@ -137,7 +137,7 @@ class Round {
         line += " " + std::to_string(static_cast<int32_t>(memory.word(words_ + 4 * static_cast<Address>(i))));
       std::fprintf(stderr, "%s\n", line.c_str());
     }
-    const int32_t result = game_.game->callCommand(number, Args(*game_.world, words_));
+    const int32_t result = game_.game->callCommand(number, Args::at(*game_.world, words_));
     memory.takeFault();
     if (HandleTable::isHandle(static_cast<uint32_t>(result))) keep(static_cast<Handle>(result));
   }

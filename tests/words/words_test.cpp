@@ -96,8 +96,8 @@ TEST(Args, ReadScriptWordsAndNativeValuesAlike) {
   memory.setWord(words + 20, variable);
   memory.setWord(words + 24, 65535);
 
-  const Args script(world, words), own(world, {-7, 2.5, std::string_view("abc"), &thing, &native, 65535});
-  for (const Args& args : {script, own, Args(world, words - 4).from(1),
+  const Args script = Args::at(world, words), own(world, {-7, 2.5, std::string_view("abc"), &thing, &native, 65535});
+  for (const Args& args : {script, own, Args::at(world, words - 4).from(1),
                            Args(world, {0, -7, 2.5, "abc", &thing, &native, 65535}).from(1)}) {
     EXPECT_EQ(args.number(0), -7);
     EXPECT_EQ(args.real(1), 2.5);

@@ -18,6 +18,8 @@ template <class... Handlers>
 struct Choose : Handlers... {
   using Handlers::operator()...;
 };
+template <class... Handlers>
+Choose(Handlers...) -> Choose<Handlers...>;
 
 void cut(std::string& text) { text.resize(cutToBytes(text, kLongestText).size()); }
 

@@ -12,10 +12,8 @@
 
 namespace vn {
 
-constexpr int kSceneOperationCount = 135;
-
 // clang-format off
-inline constexpr std::array<std::string_view, kSceneOperationCount> kSceneOperationNames = {
+inline constexpr auto kSceneOperationNames = std::to_array<std::string_view>({
     /* 0 */ "BranchUnless", "BranchIf", "BranchIf", "BranchIf", "Nop", "PrintNumber", "PrintText", "Call", "Jump",
         "Return",
     /* 10 */ "LoadScript", "UnloadScript", "MessageId", "Choice", "WindowStep", "", "EndPage", "WaitChoice",
@@ -41,8 +39,9 @@ inline constexpr std::array<std::string_view, kSceneOperationCount> kSceneOperat
     /* 120 */ "FadeToColor", "FadeThroughColor", "FadeWindow", "ShowMessageWindow", "PlayBgm", "WaitBgm",
         "WaitBgmAndStop", "PlaySound", "FadeInSound", "FadeOutSound",
     /* 130 */ "StopSound", "UnloadSounds", "WaitSoundFade", "WaitSoundEnd", "PlayVoice"
-};
+});
 // clang-format on
+constexpr uint32_t kSceneOperationCount = kSceneOperationNames.size();
 
 // Its first number, for whoever writes or runs a certain operation. The compiler refuses names that are not there.
 consteval uint32_t sceneOperation(std::string_view name) {

@@ -7,10 +7,8 @@
 
 namespace vn {
 
-constexpr int kCommandCount = 809;
-
 // clang-format off
-inline constexpr std::array<std::string_view, kCommandCount> kCommandNames = {
+inline constexpr auto kCommandNames = std::to_array<std::string_view>({
     /* 0 */ "CmdCall", "CmdJump", "CmdEnd", "CmdSetWindowOption", "CmdSetAppSetting", "CmdGetAppSetting",
         "CmdGetSystemValue", "CmdGetAppText", "CmdSetAppConfig", "CmdGetAppConfig",
     /* 10 */ "CmdSetVoiceGroupField", "CmdGetVoiceGroupField", "CmdApplyTextSettings", "CmdChangeScreenMode",
@@ -227,7 +225,8 @@ inline constexpr std::array<std::string_view, kCommandCount> kCommandNames = {
     /* 790 */ "CmdKind6Compare", "NvsStartFrame", "CmdEndNvsFrame", "NvsRunScript", "CmdSetNvsVariableLink",
         "CmdNoOperation", "CmdShowMessage", "CmdAskYesNo", "CmdAskOkCancel", "CmdShowNotice",
     /* 800 */ "CmdNoOperation", "CmdNoOperation", "CmdOpenDocument", "CmdGetSpecialFolder", "CmdOpenFolderWindow",
-        "CmdCopyFileOut", "CmdSetWallpaper", "CmdSetScreenSaver", "CmdStartScreenSaver"};
+        "CmdCopyFileOut", "CmdSetWallpaper", "CmdSetScreenSaver", "CmdStartScreenSaver"});
 // clang-format on
+constexpr int kCommandCount = kCommandNames.size();
 
 }  // namespace vn

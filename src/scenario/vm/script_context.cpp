@@ -108,7 +108,7 @@ StepResult ScriptContext::run() {
   };
   if (number >= kCommandCount) return refuse("this is no command");
   state_.ip = operation + 12;
-  const int32_t answer = vm_.host.callCommand(static_cast<int>(number), Args(vm_.world, arguments));
+  const int32_t answer = vm_.host.callCommand(static_cast<int>(number), Args::at(vm_.world, arguments));
   if (memory_.takeFault()) [[unlikely]]
     return refuse("the command was given a bad address");
   if (vm_.stop.called() && vm_.interrupt()) [[unlikely]]
