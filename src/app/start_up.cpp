@@ -8,6 +8,7 @@
 #include "objects/compositor/canvas_objects.h"
 #include "platform/calendar.h"
 #include "platform/encoding.h"
+#include "platform/keys.h"
 #include "platform/log.h"
 #include "resources/yrc_archive.h"
 #include "scenario/engine/game.h"
@@ -107,9 +108,8 @@ bool wantsFullScreen(GameApp& app) {
   enum Modes : uint8_t { kWindowOnly, kFullScreenOnly };
   const uint8_t modes = app.settings.app.screenModes, wanted = app.settings.screen.screenMode;
   if (modes == kWindowOnly) return false;
-  constexpr int32_t kLeftControl = 29, kRightControl = 157;
   const Window& window = app.platform.window();
-  const bool asksForWindow = window.keyHeld(kLeftControl) || window.keyHeld(kRightControl);
+  const bool asksForWindow = window.keyHeld(kKeyLeftControl) || window.keyHeld(kKeyRightControl);
   if (!app.window.DesktopFits()) return asksForWindow || modes == kFullScreenOnly || wanted != kWindowScreen;
   return !asksForWindow && (wanted == kFullScreen || modes == kFullScreenOnly);
 }
@@ -209,9 +209,7 @@ StartResult StartScripts(GameApp& app) {
   ScriptEngine& scripts = app.game->scripts;
   scripts.saveFolder = app.store.saveFolder;
   app.game->saves.ReadRings();
-  if (!app.settings.game.nativeCode)
-    logInfo("Scripts are interpreted, as the settings want it");
-  else if (scripts.SetNativeMode(true) != 0)
+  if (app.settings.game.nativeCode && scripts.SetNativeMode(true) != 0)
     logWarning("Scripts are interpreted: this machine has no place for machine code");
   if (scripts.LoadInitFiles("SCRIPT\\SOB_INIT.DAT", "SCRIPT\\USER_VAR.SOB", "SCRIPT\\FUNC_LIB.SOB") != 0)
     return fail("スクリプト初期化ファイルのロードに失敗");

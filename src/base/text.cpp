@@ -63,16 +63,6 @@ uint16_t characterAt(std::string_view text, size_t at) {
   return length == 1 ? first : static_cast<uint16_t>(first << 8 | static_cast<unsigned char>(text[at + 1]));
 }
 
-size_t previousCharacter(std::string_view text, size_t at) {
-  if (at == 0 || text.empty()) return 0;
-  at = std::min(at, text.size());
-  // The byte before is a trail byte when an odd number of possible lead bytes stands before it.
-  size_t run = at - 1;
-  while (run > 0 && isLeadByte(static_cast<unsigned char>(text[run - 1]))) --run;
-  const size_t start = (at - 1 - run) % 2 == 1 ? at - 2 : at - 1;
-  return start + characterLength(text, start) == at ? start : at - 1;
-}
-
 size_t findCharacter(std::string_view text, char c, size_t from) {
   for (size_t at = from; at < text.size(); at += characterLength(text, at))
     if (text[at] == c && characterLength(text, at) == 1) return at;

@@ -15,8 +15,6 @@ constexpr bool isLeadByte(unsigned char c) { return (c >= 0x81 && c <= 0x9F) || 
 size_t characterLength(std::string_view text, size_t at);
 // Code of the character at `at`: one byte, or lead << 8 | trail.
 uint16_t characterAt(std::string_view text, size_t at);
-// Start of the character before the one that starts at `at` (0 at the beginning).
-size_t previousCharacter(std::string_view text, size_t at);
 // Position of the single-byte character `c`, never found inside a double-byte one; npos when absent.
 size_t findCharacter(std::string_view text, char c, size_t from = 0);
 size_t findLastCharacter(std::string_view text, char c);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/input_manager.h"
+#include "platform/keys.h"
 
 namespace vn {
 
@@ -20,10 +21,17 @@ void KeyBindingTable::BindDefaults() {
     uint8_t code;
   };
   constexpr Default kDefaults[] = {
-      {kActionUp, kKeyboard, 200},    {kActionDown, kKeyboard, 208},  {kActionLeft, kKeyboard, 203},
-      {kActionRight, kKeyboard, 205}, {kActionDecide, kKeyboard, 28}, {kActionDecide, kKeyboard, 156},
-      {kActionCancel, kKeyboard, 1},  {kActionUp, kJoystick, 0},      {kActionDown, kJoystick, 1},
-      {kActionLeft, kJoystick, 2},    {kActionRight, kJoystick, 3},
+      {kActionUp, kKeyboard, kKeyUp},
+      {kActionDown, kKeyboard, kKeyDown},
+      {kActionLeft, kKeyboard, kKeyLeft},
+      {kActionRight, kKeyboard, kKeyRight},
+      {kActionDecide, kKeyboard, kKeyReturn},
+      {kActionDecide, kKeyboard, kKeyPadEnter},
+      {kActionCancel, kKeyboard, kKeyEscape},
+      {kActionUp, kJoystick, 0},
+      {kActionDown, kJoystick, 1},
+      {kActionLeft, kJoystick, 2},
+      {kActionRight, kJoystick, 3},
   };
   for (const Default& each : kDefaults) Bind(each.action, each.device, each.code);
 }

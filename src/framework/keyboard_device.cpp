@@ -13,7 +13,10 @@ namespace {
 struct Twin {
   uint8_t code, other;
 };
-constexpr Twin kTwins[] = {{42, 54}, {29, 157}, {56, 184}, {28, 156}};
+constexpr Twin kTwins[] = {{kKeyLeftShift, kKeyRightShift},
+                           {kKeyLeftControl, kKeyRightControl},
+                           {kKeyLeftAlt, kKeyRightAlt},
+                           {kKeyReturn, kKeyPadEnter}};
 
 int32_t first(const std::bitset<256>& codes) {
   for (int32_t code = 0; code < 256; code++) {
@@ -65,9 +68,9 @@ void KeyboardDevice::ForgetPresses() {
   repeated_.reset();
 }
 
-bool KeyboardDevice::GetScrollLock() const { return window_.lockKey(70); }
-bool KeyboardDevice::GetCapsLock() const { return window_.lockKey(58); }
-bool KeyboardDevice::GetNumLock() const { return window_.lockKey(69); }
+bool KeyboardDevice::GetScrollLock() const { return window_.lockKey(kKeyScrollLock); }
+bool KeyboardDevice::GetCapsLock() const { return window_.lockKey(kKeyCapsLock); }
+bool KeyboardDevice::GetNumLock() const { return window_.lockKey(kKeyNumLock); }
 
 void KeyboardDevice::OnKeyDown(int32_t code, bool repeated) {
   // Together with Alt, Return is meant for the desktop.

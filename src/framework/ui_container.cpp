@@ -5,6 +5,7 @@
 #include "framework/key_bindings.h"
 #include "framework/keyboard_device.h"
 #include "framework/mouse_input.h"
+#include "platform/keys.h"
 #include "platform/threads.h"
 
 namespace vn {
@@ -160,10 +161,9 @@ void UiContainer::PassFocus(bool forward) {
 int32_t UiContainer::FocusKeyState(const KeyBindingTable* bindings) const {
   const KeyboardDevice* keyboard = GetKeyboard();
   if (!keyboard || !bindings) return 0;
-  constexpr int32_t kTab = 15, kLeftShift = 42, kRightShift = 54;
-  const bool tab = keyboard->IsPressed(kTab);
+  const bool tab = keyboard->IsPressed(kKeyTab);
   if (bindings->IsTriggered(kActionUp) || bindings->IsTriggered(kActionLeft)) return kBackwards;
-  if (tab && (keyboard->IsDown(kLeftShift) || keyboard->IsDown(kRightShift))) return kBackwards;
+  if (tab && (keyboard->IsDown(kKeyLeftShift) || keyboard->IsDown(kKeyRightShift))) return kBackwards;
   return tab || bindings->IsTriggered(kActionDown) || bindings->IsTriggered(kActionRight) ? kForwards : 0;
 }
 

@@ -55,7 +55,6 @@ class Disk {
   virtual bool rename(const HostPath& from, const HostPath& to) = 0;
   virtual bool setWritten(const HostPath& path, FileTime time) = 0;
   virtual bool setReadOnly(const HostPath& path, bool readOnly) = 0;
-  virtual std::optional<uint64_t> freeSpace(const HostPath& folder) = 0;
   // A name beside `path` for a file that will take its place. Nobody finds it until then, and what programs that have
   // died left of such files goes with the first one that is written into the folder.
   virtual HostPath unfinishedFile(const HostPath& path) = 0;

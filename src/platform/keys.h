@@ -8,23 +8,33 @@
 
 namespace vn {
 
-// Those that the program itself knows, mostly since they edit a text. Every key has such a number.
+// Those that the program itself knows. Every key has such a number.
 enum KeyCode : int32_t {
+  kKeyEscape = 1,
   kKeyBackspace = 14,
   kKeyTab = 15,
   kKeyReturn = 28,
   kKeyLeftControl = 29,
+  kKeyLeftShift = 42,
+  kKeyRightShift = 54,
   kKeyLeftAlt = 56,
   kKeySpace = 57,
+  kKeyCapsLock = 58,
+  kKeyF1 = 59,
+  kKeyF5 = 63,
+  kKeyNumLock = 69,
+  kKeyScrollLock = 70,
   kKeyPadEnter = 156,
   kKeyRightControl = 157,
   kKeyRightAlt = 184,
   kKeyHome = 199,
   kKeyUp = 200,
+  kKeyPageUp = 201,
   kKeyLeft = 203,
   kKeyRight = 205,
   kKeyEnd = 207,
   kKeyDown = 208,
+  kKeyPageDown = 209,
   kKeyDelete = 211
 };
 

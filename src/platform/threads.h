@@ -37,7 +37,6 @@ class Lock {
   Lock(const Lock&) = delete;
   void lock();
   void unlock();
-  bool heldHere() const;  // by the calling thread
 
  private:
   struct State;

@@ -23,10 +23,6 @@ TEST(Text, StepsByCharacters) {
   EXPECT_EQ(findLastCharacter(path, '\\'), 4u);
   EXPECT_EQ(findCharacter(kSo, '\\'), std::string::npos);
   EXPECT_EQ(characterAt(path, 2), 0x955C);
-  size_t at = path.size();
-  std::vector<size_t> starts;
-  while (at > 0) starts.push_back(at = previousCharacter(path, at));
-  EXPECT_EQ(starts, (std::vector<size_t>{5, 4, 2, 1, 0}));
   EXPECT_EQ(cutToBytes(path, 3), "A\\");
   EXPECT_EQ(characterLength("\x83", 0), 1u) << "a lead byte at the end";
 }

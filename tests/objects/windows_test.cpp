@@ -107,11 +107,11 @@ TEST_F(WindowTest, NoLineBeginsWithAClosingMark) {
     }
     std::string_view left = text;
     uint16_t before = 0;
-    for (int result; !left.empty(); before = characterAt(text, text.size() - left.size() - 1)) {
-      const size_t at = text.size() - left.size();
-      result = window.PutCharacter(left);
+    size_t at = 0;
+    for (; !left.empty(); before = characterAt(text, at)) {
+      at = text.size() - left.size();
+      const int result = window.PutCharacter(left);
       if (result > 0) break;
-      if (at > 0) before = characterAt(text, previousCharacter(text, at));
       if (result == -1) {
         ASSERT_TRUE(mayBreakBetween(before, characterAt(text, at))) << round << ' ' << toUtf8(text.substr(0, at + 8));
       }

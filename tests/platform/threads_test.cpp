@@ -75,12 +75,10 @@ TEST(VirtualTime, HandsALockOverWhenItsOwnerSleptWithIt) {
   global.unlock();
   for (int i = 0; i < 2; ++i) {
     std::lock_guard hold(global), again(global);
-    EXPECT_TRUE(global.heldHere());
     story.tell("main");
     sleepFor(10);
   }
   other.join();
-  EXPECT_FALSE(global.heldHere());
   EXPECT_EQ(story.text(), "other@5 main@15 other@25 main@35 ");
 }
 

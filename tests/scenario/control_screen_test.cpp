@@ -219,11 +219,10 @@ TEST_F(MessageAmongControls, KeysThatControlsTakeTurnNoPage) {
   expectPage(2, "under the pointer");
   then([this] { game.game->textDrawer.Clear(); });
   then([this] { game.game->controls.TakeActivatedId(); });
-  then([this] { EXPECT_EQ(game.game->controls.activatedId(), -1); });
   tap({kReturn});
-  then([this] { EXPECT_EQ(game.game->controls.activatedId(), -1) << "Return turns the last page first"; });
+  then([this] { EXPECT_EQ(game.game->controls.TakeActivatedId(), -1) << "Return turns the last page first"; });
   tap({kReturn});
-  then([this] { EXPECT_EQ(game.game->controls.activatedId(), 0) << "and then presses what is lit"; });
+  then([this] { EXPECT_EQ(game.game->controls.TakeActivatedId(), 0) << "and then presses what is lit"; });
   play();
 }
 

@@ -70,7 +70,6 @@ class DrawStage : public Watched {
   // draws the copy by itself.
   const BackgroundView& backgroundView() const { return background_.view; }
   Point backgroundAnchor() const { return background_.anchor; }
-  uint8_t backgroundDrawMode() const { return background_.drawMode; }
   // Changes nothing else; the caller invalidates.
   void setBackgroundOffset(Point offset) { background_.offset = offset; }
   void setBackgroundColor(uint32_t color);  // the image stays; what is seen of the colour is drawn anew
@@ -108,7 +107,6 @@ class DrawStage : public Watched {
   void InvalidateBackground(const Rect& part);  // of the image, which was drawn on
   int InvalidateAll();                          // 0; 1: no target
   void ClearDirty();                            // forgets changes without drawing them
-  const DirtyRegion& dirtyRegion() const { return dirty_; }
 
   // --- Composing.
   // 0; 1: no target; -1: nothing has changed. `out` gets the places, moved by (dx, dy) and inside `clip` (null: the

@@ -6,6 +6,7 @@
 #include "framework/key_bindings.h"
 #include "framework/keyboard_device.h"
 #include "framework/mouse_input.h"
+#include "platform/keys.h"
 
 namespace vn {
 
@@ -254,7 +255,6 @@ void CheckListBox::hoverLine(int64_t line) {
 }
 
 bool CheckListBox::OnKey(const KeyBindingTable& keys) {
-  constexpr int32_t kHome = 199, kEnd = 207, kSpace = 57;
   if (!ready() || lines_.empty()) return false;
   const KeyboardDevice* keyboard = parent()->GetKeyboard();
   const auto pressed = [&](int32_t code) { return keyboard && keyboard->IsPressed(code); };
@@ -271,11 +271,11 @@ bool CheckListBox::OnKey(const KeyBindingTable& keys) {
     hoverLine(line - page);
   } else if (triggered(pageDownAction)) {
     hoverLine(line + page);
-  } else if (pressed(kHome)) {
+  } else if (pressed(kKeyHome)) {
     hoverLine(0);
-  } else if (pressed(kEnd)) {
+  } else if (pressed(kKeyEnd)) {
     hoverLine(lineCount() - 1);
-  } else if (pressed(kSpace) && iconWidth_ > 0 && hovered_.line >= 0) {
+  } else if (pressed(kKeySpace) && iconWidth_ > 0 && hovered_.line >= 0) {
     activate({hovered_.line, true});
   } else {
     return false;

@@ -34,7 +34,6 @@ class ControlLayer : public UiContainer {
 
   // Which object the player has activated last, by its id; -1: none. It is told once.
   int32_t TakeActivatedId() { return std::exchange(activatedId_, -1); }
-  int32_t activatedId() const { return activatedId_; }
   void SetActivatedId(int32_t id) override { activatedId_ = id; }
   void ResetInteraction() override;
   bool HitTestPlain(int32_t x, int32_t y) const;  // a picture, text button or check box is seen there

@@ -134,8 +134,6 @@ void Lock::unlock() {
   if (mutexHeld) state.mutex.unlock();
 }
 
-bool Lock::heldHere() const { return state_->owner.load(std::memory_order_relaxed) == currentThread(); }
-
 struct Event::State {
   const bool manual;
   bool set = false;

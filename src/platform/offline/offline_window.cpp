@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "platform/common/scheduler.h"
+#include "platform/keys.h"
 #include "platform/placement.h"
 
 namespace vn {
@@ -295,7 +296,7 @@ bool OfflineWindow::keyHeld(int32_t code) const {
 
 bool OfflineWindow::lockKey(int32_t code) const {
   ScopedHold hold(lock_);
-  return (code == 58 || code == 69 || code == 70) && locked_[code];
+  return (code == kKeyCapsLock || code == kKeyNumLock || code == kKeyScrollLock) && locked_[code];
 }
 
 void OfflineWindow::setTextInput(bool on, Rect) {

@@ -467,8 +467,8 @@ bool SdlWindow::keyHeld(int32_t code) const {
 
 bool SdlWindow::lockKey(int32_t code) const {
   const int state = SDL_GetModState();
-  return (code == 58 && (state & KMOD_CAPS)) || (code == 69 && (state & KMOD_NUM)) ||
-         (code == 70 && (state & KMOD_SCROLL));
+  return (code == kKeyCapsLock && (state & KMOD_CAPS)) || (code == kKeyNumLock && (state & KMOD_NUM)) ||
+         (code == kKeyScrollLock && (state & KMOD_SCROLL));
 }
 
 void SdlWindow::setTextInput(bool on, Rect caret) {

@@ -11,6 +11,7 @@
 #include "framework/stop_state.h"
 #include "objects/compositor/stage_canvas.h"
 #include "platform/encoding.h"
+#include "platform/keys.h"
 #include "platform/log.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/music.h"
@@ -158,15 +159,14 @@ ButtonBar::Choice ButtonBar::keyAction() const {
   if (binding >= 0) return {static_cast<int32_t>(kByBinding[binding - kActionAutoPlay])};
 
   // F1 to F5 load, and save together with the key that doesn't skip.
-  constexpr int32_t kF1 = 59, kF5 = 63, kLeftAlt = 56, kRightAlt = 184;
-  constexpr int32_t kShift[] = {42, 54}, kControl[] = {29, 157};
+  constexpr int32_t kShift[] = {kKeyLeftShift, kKeyRightShift}, kControl[] = {kKeyLeftControl, kKeyRightControl};
   const KeyboardDevice& keyboard = scene_.game.input.keyboard;
-  if (keyboard.IsDown(kLeftAlt) || keyboard.IsDown(kRightAlt)) return {};
+  if (keyboard.IsDown(kKeyLeftAlt) || keyboard.IsDown(kKeyRightAlt)) return {};
   const auto& saving = scene_.game.settings.config.skipWithControl ? kShift : kControl;
-  for (int32_t key = kF1; key <= kF5; ++key) {
+  for (int32_t key = kKeyF1; key <= kKeyF5; ++key) {
     if (!keyboard.IsPressed(key)) continue;
     const bool saves = keyboard.IsDown(saving[0]) || keyboard.IsDown(saving[1]);
-    return {static_cast<int32_t>(saves ? BarButton::kQuickSave : BarButton::kQuickLoad), key - kF1};
+    return {static_cast<int32_t>(saves ? BarButton::kQuickSave : BarButton::kQuickLoad), key - kKeyF1};
   }
   return {};
 }

@@ -7,6 +7,7 @@
 #include "framework/key_bindings.h"
 #include "framework/settings.h"
 #include "platform/encoding.h"
+#include "platform/keys.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/music.h"
 #include "scenario/engine/window_commands.h"
@@ -88,7 +89,9 @@ TextHistory::~TextHistory() {
 // Pages of one number form a passage; pictures are recorded behind the page that they belong to.
 void TextHistory::readEntries() {
   const BacklogList& list = scene_.backlog;
-  int32_t group = -1;
+  const NvsTextWindow& message = scene_.windows.message();
+  int32_t newest = list.size() - 1, group = -1;
+  while (newest > 0 && std::holds_alternative<BacklogList::LayerBlock>(list.GetEntry(newest)->data)) --newest;
   for (int32_t i = 0; i < list.size(); ++i) {
     const BacklogList::Data& data = list.GetEntry(i)->data;
     if (const auto* picture = std::get_if<BacklogList::LayerBlock>(&data)) {
@@ -102,8 +105,9 @@ void TextHistory::readEntries() {
     if (own == 0 || own != group) passages_.push_back({.top = total_});
     group = own;
     if (entry.text) {
+      entry.seen = i == newest && message.goesOn() ? message.textSoFar() : std::string_view(entry.text->text);
       // Saves of earlier versions have the height that their lines took.
-      const int32_t height = scene_.windows.panel().Measure(entry.text->text).height + kBelowText;
+      const int32_t height = scene_.windows.panel().Measure(entry.seen).height + kBelowText;
       entry.height = height + (entry.text->speaker.empty() ? 0 : kLine);
     } else {
       for (const BacklogList::ChoiceItem& choice : entry.choices->items) {
@@ -111,6 +115,7 @@ void TextHistory::readEntries() {
         entry.choiceHeights.push_back(height);
         entry.height += height;
       }
+      entry.height += kBelowText;
     }
     entry.passage = passages_.size() - 1;
     Passage& passage = passages_.back();
@@ -204,7 +209,7 @@ void TextHistory::drawEntry(const Entry& entry, int32_t y) {
       drawLine(sjis("【") + entry.text->speaker + sjis("】"), {x, y}, kWhite);
       y += kLine;
     }
-    scene_.windows.panel().DrawPageAt(entry.text->text, {0, y});
+    scene_.windows.panel().DrawPageAt(entry.seen, {0, y});
     return;
   }
   for (size_t i = 0; i < entry.choiceHeights.size(); ++i) {
@@ -296,18 +301,17 @@ void TextHistory::scrollTo(int32_t top) {
 }
 
 TextHistory::Step TextHistory::scroll() {
-  constexpr int32_t kHome = 199, kPageUp = 201, kEnd = 207, kPageDown = 209;
   const Game& game = scene_.game;
   const KeyboardDevice& keyboard = game.input.keyboard;
   const MouseInput& mouse = game.input.mouse;
   const bool atEnd = top_ >= bar_.maximum();
-  if (keyboard.IsPressed(kPageUp)) {  // these keys may be bound to a line as well
+  if (keyboard.IsPressed(kKeyPageUp)) {  // these keys may be bound to a line as well
     scrollTo(top_ - kPage);
-  } else if (keyboard.IsPressed(kPageDown)) {
+  } else if (keyboard.IsPressed(kKeyPageDown)) {
     scrollTo(top_ + kPage);
-  } else if (keyboard.IsPressed(kHome)) {
+  } else if (keyboard.IsPressed(kKeyHome)) {
     scrollTo(0);
-  } else if (keyboard.IsPressed(kEnd)) {
+  } else if (keyboard.IsPressed(kKeyEnd)) {
     scrollTo(bar_.maximum());
   } else if (mouse.IsPressed(MouseInput::kWheelUp) || game.keys.IsTriggered(kActionTextBack)) {
     scrollTo(top_ - kLine);

@@ -5,7 +5,6 @@
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
-#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -31,8 +30,6 @@ namespace vn {
 namespace {
 
 namespace fs = std::filesystem;
-
-constexpr uint64_t kVirtualFreeSpace = uint64_t{100} << 30;  // as everything that a rehearsal sees, it must not vary
 
 constexpr std::string_view kUnfinished =
     ".new-";  // how the names of files begin that are being written beside an old one
@@ -240,13 +237,6 @@ class HostDisk : public Disk {
     if (!leaveOtherNames(path) || stat(path.c_str(), &facts) != 0) return false;
     const mode_t mode = facts.st_mode & 07777;
     return chmod(path.c_str(), readOnly ? mode & ~0222u : mode | S_IWUSR) == 0;
-  }
-
-  std::optional<uint64_t> freeSpace(const HostPath& folder) override {
-    struct statvfs facts;
-    if (statvfs(folder.c_str(), &facts) != 0) return std::nullopt;
-    if (timeIsVirtual()) return kVirtualFreeSpace;
-    return uint64_t{facts.f_bavail} * facts.f_frsize;
   }
 
   // A short name: the old file's may already be as long as names can be.
