@@ -74,7 +74,7 @@ Backgrounds
   SetBgImage("picture", page), SetBgColor(color, page), SetBgColorValue(color, page), SetBgPosition(x, y, page)
   BgFilter(mode, mirrorX, mirrorY, band, page): 1 grey, 2 brown, 3 inverted, 4 dark. BgBlur(radius, page)
   SetBgViewRect(x, y, width, height, page), BgOverlay(page, groups, second), BgOverlayOff(page): people become part of
-      it
+      it, and move with it, until BgOverlayOff; only then let them change or leave
   BgZoom(.zoom=1, x=640, y=360, time=1000, .acceleration, page), BgZoomNow(.zoom=1, x=640, y=360, page): about x, y
   BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page): 512 steps make a
       turn, and x, y shift the picture
