@@ -31,6 +31,12 @@ void ByteWriter::fixedText(std::string_view text, size_t size) {
   data_.resize(data_.size() + size - part.size());
 }
 
+void ByteWriter::shortText(std::string_view text) {
+  text = cutToBytes(text, kLongestShortText);
+  u8(static_cast<uint8_t>(text.empty() ? 0 : text.size() + 1));
+  if (!text.empty()) zeroText(text);
+}
+
 uint32_t checksum(ByteView data) {
   constexpr uint32_t kStart = 2166136261, kFactor = 16777619;
   uint32_t sum = kStart;

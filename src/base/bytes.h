@@ -45,6 +45,7 @@ class ByteReader {
   std::string_view zeroText();
   // A text field of fixed size, cut at its first zero byte.
   std::string_view fixedText(size_t size);
+  std::string_view shortText() { return fixedText(u8()); }  // as ByteWriter::shortText writes it
 
   bool skip(size_t count) { return take(count) != nullptr || count == 0; }
   // Moves to a position inside the data or to its end; anything else is a failure.
@@ -98,6 +99,10 @@ class ByteWriter {
   }
   // A field of fixed size: the text, cut between characters, its end filled with zeros (always at least one).
   void fixedText(std::string_view text, size_t size);
+  // A byte with the length, which counts the zero byte behind the text, and both; for an empty text the length 0 alone.
+  // A longer one is cut between characters.
+  static constexpr size_t kLongestShortText = 254;
+  void shortText(std::string_view text);
   // Writes over what stands at `position`, for sizes and offsets that are known later.
   template <class T>
   void patch(size_t position, T value) {

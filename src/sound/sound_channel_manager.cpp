@@ -322,18 +322,13 @@ uint8_t SoundChannelManager::GetChannelFadeState(int index) const {
 }
 
 // The state block: music pan, names, volume and loop flag; the number of channels; for each its source (0 none, 1
-// streamed, 2 whole), with one the name and the load mode, and its volume, pan, loop flag and kind. A name is a byte
-// with its length, the final zero counted, and the text; 0 for none.
+// streamed, 2 whole), with one the name and the load mode, and its volume, pan, loop flag and kind.
 
 namespace {
 
 void writeName(ByteWriter& out, const std::string& name) {
-  if (name.empty() || name.size() > 254) return out.u8(0);
-  out.u8(static_cast<uint8_t>(name.size() + 1));
-  out.zeroText(name);
+  out.shortText(name.size() > ByteWriter::kLongestShortText ? "" : name);  // a part of a name is none
 }
-
-std::string readName(ByteReader& in) { return std::string(in.fixedText(in.u8())); }
 
 struct SavedChannel {
   uint8_t source = 0;
@@ -369,7 +364,7 @@ void SoundChannelManager::SaveState(ByteWriter& out) const {
 
 int SoundChannelManager::LoadState(ByteReader& in) {
   const int32_t pan = in.i32();
-  const std::string main = readName(in), intro = readName(in);
+  const std::string main(in.shortText()), intro(in.shortText());
   const int32_t volume = in.i32();
   const bool looped = in.u8() != 0;
   std::vector<SavedChannel> saved;
@@ -377,7 +372,7 @@ int SoundChannelManager::LoadState(ByteReader& in) {
     SavedChannel channel;
     channel.source = in.u8();
     if (channel.source != 0) {
-      channel.name = readName(in);
+      channel.name = in.shortText();
       channel.loadMode = in.u8();
     }
     channel.volume = in.i32();

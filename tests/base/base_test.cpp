@@ -61,6 +61,18 @@ TEST(Bytes, FailsForGoodAtTheEnd) {
   EXPECT_FALSE(open.ok());
 }
 
+// Texts in saves: the length must fit the text that really stands there.
+TEST(Bytes, ShortTextsAreCutBetweenCharacters) {
+  const std::string longest(253, 'a');
+  ByteWriter writer;
+  for (const std::string& text : {longest + kHyou, std::string(), std::string("end")}) writer.shortText(text);
+  ByteReader reader(writer.data());
+  EXPECT_EQ(reader.shortText(), longest);
+  EXPECT_EQ(reader.shortText(), "");
+  EXPECT_EQ(reader.shortText(), "end");
+  EXPECT_TRUE(reader.ok() && reader.atEnd());
+}
+
 Bytes sample(const std::string& kind, size_t size) {
   std::mt19937 random(1);
   Bytes data(size);

@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <optional>
 #include <set>
-#include <sstream>
 #include <stdexcept>
 #include <utility>
 
@@ -43,21 +42,13 @@ Animation parse(const std::string& source, const PictureSource& pictureOf, bool 
     inGroup.clear();
   };
 
-  std::istringstream lines(source);
-  std::string line;
-  for (int number = 1; std::getline(lines, line); ++number) {
-    const auto check = [&](bool right, const std::string& wrong) {
-      if (!right) throw std::runtime_error("line " + std::to_string(number) + ": " + wrong);
-    };
-    std::istringstream words(line);
-    std::string name;
-    if (!(words >> name)) endGroup();
-    if (name.empty() || name.starts_with("//")) continue;
+  forEachLine(source, [&](const std::string& name, std::istringstream& words) {
+    if (name.empty()) return endGroup();
     int64_t first = 0, x = 0, y = 0;
     if (name == "size") {
       check(words >> x >> y && std::min(x, y) > 0 && std::max(x, y) <= UINT16_MAX, "width and height are missing");
       size = {static_cast<int32_t>(x), static_cast<int32_t>(y)};
-      continue;
+      return;
     }
     check(words >> first && first > 0 && first <= INT32_MAX,
           name == "mark" ? "its number is missing" : "its time is missing");
@@ -65,7 +56,7 @@ Animation parse(const std::string& source, const PictureSource& pictureOf, bool 
     if (name == "mark") {
       check(marks, "only a file of the kind YND has marks");
       result.frames.push_back({-1, static_cast<int32_t>(first), 0, 0});
-      continue;
+      return;
     }
     if (words >> x)
       check(words >> y && std::max(std::abs(x), std::abs(y)) <= INT16_MAX, "x or y is missing or too large");
@@ -74,11 +65,7 @@ Animation parse(const std::string& source, const PictureSource& pictureOf, bool 
     const auto image = static_cast<int32_t>(known - result.names.begin());
     if (known == result.names.end()) {
       result.names.push_back(name);
-      try {
-        result.pictures.push_back(pictureOf(name));
-      } catch (const std::runtime_error& error) {
-        check(false, error.what());
-      }
+      result.pictures.push_back(pictureOf(name));
       YmgHeader header;
       check(readYmgHeader(result.pictures.back(), header) == kYgpDone, name + " is no picture");
       if (!size) {
@@ -88,7 +75,7 @@ Animation parse(const std::string& source, const PictureSource& pictureOf, bool 
     }
     inGroup.insert(image);
     result.frames.push_back({image, static_cast<int32_t>(first), static_cast<int16_t>(x), static_cast<int16_t>(y)});
-  }
+  });
   endGroup();
   if (result.groups == 0) throw std::runtime_error("there are no frames");
   if (size) result.size = *size;
@@ -146,7 +133,7 @@ Bytes makeNamedAnimation(const std::string& source, const PictureSource& picture
   writeFrames(file, animation);
   file.u32(static_cast<uint32_t>(animation.names.size()));
   for (const std::string& utf8 : animation.names) {
-    const std::string name = sjis(utf8);
+    const std::string name = fromUtf8(utf8);
     file.u16(static_cast<uint16_t>(name.size() + 1));
     file.zeroText(name);
     file.u32(0);

@@ -77,4 +77,30 @@ void writeFile(const std::string& path, ByteView data) {
   if (!file) throw std::runtime_error("cannot write " + path);
 }
 
+void writeName(ByteWriter& to, const std::string& name) {
+  check(name.size() <= ByteWriter::kLongestShortText, "the name " + toUtf8(name) + " is too long");
+  to.shortText(name);
+}
+
+void forEachLine(const std::string& source,
+                 const std::function<void(const std::string& first, std::istringstream& words)>& read) {
+  std::istringstream lines(source);
+  std::string line;
+  for (int number = 1; std::getline(lines, line); ++number) {
+    std::istringstream words(line);
+    std::string first;
+    words >> first;
+    if (first.starts_with("//")) continue;
+    try {
+      read(first, words);
+    } catch (const std::runtime_error& error) {
+      throw std::runtime_error("line " + std::to_string(number) + ": " + error.what());
+    }
+  }
+}
+
+void check(bool right, const std::string& wrong) {
+  if (!right) throw std::runtime_error(wrong);
+}
+
 }  // namespace vn::gamekit

@@ -2,6 +2,8 @@
 // std::runtime_error, whose text the user reads; a UsageError shows how the sub-command is called, too.
 #pragma once
 
+#include <functional>
+#include <sstream>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -37,5 +39,14 @@ Bytes readFile(const std::string& path);
 // A text in UTF-8, without the mark that some editors write before it. Another encoding is a mistake in file `name`.
 std::string readSource(const std::string& path, const std::string& name);
 void writeFile(const std::string& path, ByteView data);  // with its folders
+
+// Into data of games, in their own encoding.
+void writeName(ByteWriter& to, const std::string& name);
+
+// For sources whose lines are words with blanks between, and "//" before what nobody reads. `read` gets each line's
+// first word, which an empty line does not have, and the others; what it throws gets the line's number.
+void forEachLine(const std::string& source,
+                 const std::function<void(const std::string& first, std::istringstream& words)>& read);
+void check(bool right, const std::string& wrong);  // throws `wrong`
 
 }  // namespace vn::gamekit

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <sstream>
 #include <stdexcept>
 
 #include "display/images/ymg.h"
@@ -22,13 +21,6 @@ constexpr uint8_t kRadio = 6, kNextGroup = 2;
 constexpr Kind kKinds[] = {
     {"picture", 0, 0, 1, 1, 0}, {"button", 1, 3, 3, 2, 1}, {"check", 4, 5, 6, 4, 2}, {"radio", kRadio, 7, 4, 3, 2}};
 
-void writeName(ByteWriter& file, const std::string& utf8) {
-  const std::string name = sjis(utf8);
-  if (name.size() > 254) throw std::runtime_error("the name " + utf8 + " is too long");
-  file.u8(static_cast<uint8_t>(name.size() + 1));
-  file.zeroText(name);
-}
-
 }  // namespace
 
 Bytes makeLayout(const std::string& source, const std::function<Size(const std::string& picture)>& sizeOf) {
@@ -38,20 +30,16 @@ Bytes makeLayout(const std::string& source, const std::function<Size(const std::
   uint8_t group = 0;
   bool newGroup = false;
 
-  std::istringstream lines(source);
-  std::string line;
-  for (int number = 1; std::getline(lines, line); ++number) {
-    const auto check = [&](bool right, const std::string& wrong) {
-      if (!right) throw std::runtime_error("line " + std::to_string(number) + ": " + wrong);
-    };
-    std::istringstream words(line);
-    std::string kindName, picture, option;
-    if (!(words >> kindName)) newGroup = true;
-    if (kindName.empty() || kindName.starts_with("//")) continue;
+  forEachLine(source, [&](const std::string& kindName, std::istringstream& words) {
+    if (kindName.empty()) {
+      newGroup = true;
+      return;
+    }
+    std::string picture, option;
     check(!!(words >> picture), "there is no picture");
     if (kindName == "background") {
       background = picture;
-      continue;
+      return;
     }
     const Kind* kind =
         std::find_if(std::begin(kKinds), std::end(kKinds), [&](const Kind& k) { return kindName == k.name; });
@@ -75,33 +63,24 @@ Bytes makeLayout(const std::string& source, const std::function<Size(const std::
     if (kind->number == kRadio && newGroup) group = kNextGroup - group;
     newGroup = false;
     const int frames = (flat ? kind->flatFrames : kind->frames) + (disabled ? kind->disabledFrames : 0);
-    writeName(items, picture);
+    writeName(items, fromUtf8(picture));
     items.u8((flat ? kind->flatNumber : kind->number) + (kind->number == kRadio ? group : 0));
     items.write(static_cast<int16_t>(x));
     items.write(static_cast<int16_t>(y));
     items.u8(static_cast<uint8_t>(opacity));
     items.u8(!hidden);
     ++count;
-    if (kind->number == 0) continue;  // it is as large as its picture
-    Size size;
-    try {
-      size = sizeOf(picture);
-    } catch (const std::runtime_error& error) {
-      check(false, error.what());
-    }
+    if (kind->number == 0) return;  // it is as large as its picture
+    const Size size = sizeOf(picture);
     check(size.width % frames == 0, picture + " cannot be cut into " + std::to_string(frames) + " frames");
     items.write(static_cast<int16_t>(size.width / frames));
     items.write(static_cast<int16_t>(size.height));
     items.u8(static_cast<uint8_t>(frames));
-  }
+  });
 
   ByteWriter file;
   file.zeroText("YNS");
-  if (background.empty()) {
-    file.u8(0);
-  } else {
-    writeName(file, background);
-  }
+  writeName(file, fromUtf8(background));
   file.u16(count);
   file.bytes(items.data());
   return file.take();

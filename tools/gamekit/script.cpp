@@ -24,12 +24,6 @@ namespace {
 
 constexpr const char* kLibraryName = "FUNC_LIB";
 
-void writeName(ByteWriter& to, const std::string& name) {
-  if (name.size() > 254) throw std::runtime_error("a name has more than 254 bytes: " + name.substr(0, 20) + "...");
-  to.u8(static_cast<uint8_t>(name.size() + 1));
-  to.zeroText(name);
-}
-
 void writeFlags(ByteWriter& to, const std::string& name, const ScriptSource& source, const CodeMaker& code) {
   writeName(to, fromUtf8(name));
   to.u16(static_cast<uint16_t>(std::max(source.flagsA, code.messages())));
@@ -119,10 +113,7 @@ Bytes voiceFile(const std::vector<SpeakerSource>& speakers) {
   uint32_t prefixes = 0;
   for (const SpeakerSource& speaker : speakers) {
     writeName(groups, text(speaker.name));
-    if (speaker.altName.empty())
-      groups.u8(0);
-    else
-      writeName(groups, text(speaker.altName));
+    writeName(groups, text(speaker.altName));
     groups.u32(static_cast<uint32_t>(speaker.prefixes.size()));
     for (const std::string& prefix : speaker.prefixes) writeName(groups, text(prefix));
     prefixes += static_cast<uint32_t>(speaker.prefixes.size());

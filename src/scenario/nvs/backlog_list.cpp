@@ -23,35 +23,19 @@ Choose(Handlers...) -> Choose<Handlers...>;
 
 void cut(std::string& text) { text.resize(cutToBytes(text, kLongestText).size()); }
 
-// A length, the text and its zero byte; an empty one is the length 0 alone.
-void writeName(ByteWriter& to, const std::string& name) {
-  to.u8(static_cast<uint8_t>(name.empty() ? 0 : name.size() + 1));
-  if (!name.empty()) to.zeroText(name);
-}
-std::string readName(ByteReader& from) { return std::string(from.fixedText(from.u8())); }
-
-template <size_t N>
-void writeValues(ByteWriter& to, const std::array<int32_t, N>& values) {
-  for (const int32_t value : values) to.i32(value);
-}
-template <size_t N>
-void readValues(ByteReader& from, std::array<int32_t, N>& values) {
-  for (int32_t& value : values) value = from.i32();
-}
-
 // --- One entry behind its kind.
 
 void write(ByteWriter& to, const BacklogList::TextBlock& block) {
-  writeName(to, block.speaker);
-  writeName(to, block.voice);
+  to.shortText(block.speaker);
+  to.shortText(block.voice);
   to.u32(static_cast<uint32_t>(block.text.size()));
   to.text(block.text);
   to.i32(block.height);
   to.u8(block.group);
 }
 void read(ByteReader& from, BacklogList::TextBlock& block) {
-  block.speaker = readName(from);
-  block.voice = readName(from);
+  block.speaker = from.shortText();
+  block.voice = from.shortText();
   block.text = asText(from.bytes(from.u32()));
   block.height = std::clamp(from.i32(), 0, kHighestPage);
   block.group = from.u8();
@@ -79,21 +63,21 @@ void read(ByteReader& from, BacklogList::ChoiceBlock& block) {
 }
 
 void write(ByteWriter& to, const BacklogList::LayerBlock& block) {
-  writeName(to, block.name);
-  writeValues(to, block.values);
+  to.shortText(block.name);
+  to.write(block.look);
   to.u8(static_cast<uint8_t>(block.records.size()));
   for (const BacklogList::LayerRecord& record : block.records) {
-    writeName(to, record.name);
-    writeValues(to, record.values);
+    to.shortText(record.name);
+    to.write(record.look);
   }
 }
 void read(ByteReader& from, BacklogList::LayerBlock& block) {
-  block.name = readName(from);
-  readValues(from, block.values);
+  block.name = from.shortText();
+  block.look = from.read<BacklogList::BackgroundLook>();
   block.records.resize(from.u8());
   for (BacklogList::LayerRecord& record : block.records) {
-    record.name = readName(from);
-    readValues(from, record.values);
+    record.name = from.shortText();
+    record.look = from.read<BacklogList::SpriteLook>();
   }
 }
 

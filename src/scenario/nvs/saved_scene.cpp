@@ -24,27 +24,18 @@ void forRecords(State& state, Visit visit) {
   visit(state.window);
 }
 
-// A length that counts the zero byte, and the text; 0 alone for an empty one.
-void writeShortText(ByteWriter& to, std::string_view text) {
-  constexpr size_t kLongest = 254;
-  text = cutToBytes(text, kLongest);
-  to.u8(static_cast<uint8_t>(text.empty() ? 0 : text.size() + 1));
-  if (!text.empty()) to.zeroText(text);
-}
-std::string_view readShortText(ByteReader& from) { return from.fixedText(from.u8()); }
-
 void writeText(ByteWriter& to, const GatheredText& text) {
   to.u32(static_cast<uint32_t>(text.text.size()));
   if (text.text.empty()) return;
   to.text(text.text);
-  writeShortText(to, text.speaker.view());
-  writeShortText(to, text.voice.view());
+  to.shortText(text.speaker.view());
+  to.shortText(text.voice.view());
 }
 void readText(ByteReader& from, GatheredText& text) {
   text.text = asText(from.bytes(from.u32()));
   if (text.text.empty()) return;
-  text.speaker = readShortText(from);
-  text.voice = readShortText(from);
+  text.speaker = from.shortText();
+  text.voice = from.shortText();
 }
 
 void writeLoop(ByteWriter& to, const SceneSounds::Loop& loop) {
@@ -70,7 +61,7 @@ void writeChoices(ByteWriter& to, const ChoiceMenu& menu) {
   for (const ChoiceItem& choice : choices) {
     to.i32(choice.value);
     to.u8(choice.disabled);
-    writeShortText(to, choice.text);
+    to.shortText(choice.text);
   }
 }
 void readChoices(ByteReader& from, SavedScene& scene) {
@@ -81,7 +72,7 @@ void readChoices(ByteReader& from, SavedScene& scene) {
     ChoiceItem& choice = scene.choices.emplace_back();
     choice.value = from.i32();
     choice.disabled = from.u8() != 0;
-    choice.text = readShortText(from);
+    choice.text = from.shortText();
     if (choice.text.empty()) from.fail();
   }
 }
@@ -100,7 +91,7 @@ int NvsScene::WriteSavedState(ByteWriter& to, bool withHistory) {
   to.u8(withHistory);
   if (withHistory) backlog.WriteStream(to);
   for (const SceneSounds::Loop& loop : sounds.loops()) writeLoop(to, loop);
-  writeShortText(to, state.title.view());
+  to.shortText(state.title.view());
 
   const size_t sizeAt = to.position();
   to.u32(0);
@@ -151,7 +142,7 @@ std::unique_ptr<SavedScene> NvsScene::ReadSavedState(ByteReader& from, bool with
   saved->backlog.SetCapacity(backlog.capacity());
   if (from.u8() != 0 && !saved->backlog.ReadStream(from, withHistory)) return refuse(kHistoryFailed);
   for (SceneSounds::Loop& loop : saved->loops) readLoop(from, loop);
-  saved->state.title = readShortText(from);
+  saved->state.title = from.shortText();
 
   ByteReader extension(from.bytes(from.u32()));
   readChoices(extension, *saved);
