@@ -11,6 +11,7 @@
 #include "platform/encoding.h"
 #include "scenario/nvs/scene_operation_names.h"
 #include "scenario/nvs/scene_state.h"
+#include "scenario/nvs/scene_values.h"
 
 namespace vn::gamekit {
 
@@ -33,10 +34,6 @@ enum Operation : uint32_t {
   kLogText = sceneOperation("LogText")
 };
 
-// How values stand in a scene file: the type, then where the value comes from.
-enum Type : uint8_t { kOmitted = 0, kNumber = 1, kPlace = 0xFF };
-enum Source : uint8_t { kConstant = 0, kText = 1, kVariable = 2, kExpression = 3 };
-constexpr uint8_t kAlways = 1;
 constexpr size_t kMostChoices = 8;
 
 // What brackets hold beside operations.
@@ -285,7 +282,7 @@ class SceneMaker {
       code_.u8(2);
       part(name.substr(0, bar), SpeakerName::kLongest);
       if (bar == std::string::npos)
-        code_.u8(kOmitted);
+        code_.u8(SceneValue::kOmitted);
       else
         part(name.substr(bar + 1), VoiceName::kLongest);
     });
@@ -323,9 +320,9 @@ class SceneMaker {
     beginMessage();
     command(kChoice, [&] {
       code_.u8(10);
-      code_.u8(kOmitted);
+      code_.u8(SceneValue::kOmitted);
       for (const Choice& each : choices) textArgument(each.text);
-      for (size_t i = choices.size(); i < kMostChoices; ++i) code_.u8(kOmitted);
+      for (size_t i = choices.size(); i < kMostChoices; ++i) code_.u8(SceneValue::kOmitted);
       choiceFlags_.push_back(static_cast<uint32_t>(code_.position()) + 2);
       numberArgument(choices_);  // the messages come first, and nobody knows yet how many there are
     });
@@ -403,8 +400,7 @@ class SceneMaker {
     command(operation, [&] {
       code_.u8(static_cast<uint8_t>(words.size()));
       if (goes && words.size() == 1 && words[0].kind == Expression::kText) {
-        code_.u8(kPlace);
-        code_.u8(kConstant);
+        beginValue(SceneSource::kConstant, SceneValue::kPlace);
         return reference(labelOf(words[0].text));
       }
       for (const Expression& each : words) argument(each);
@@ -513,8 +509,7 @@ class SceneMaker {
         operation,
         [&] {
           code_.u8(1);
-          code_.u8(kNumber);
-          code_.u8(kConstant);
+          beginValue(SceneSource::kConstant);
           reference(label);
         },
         condition);
@@ -525,9 +520,9 @@ class SceneMaker {
     code_.text("[ ");
     code_.u32(operation);
     if (condition.empty()) {
-      code_.u8(kAlways);
+      code_.u8(kUnconditional);
     } else {
-      code_.u8(kExpression);
+      code_.write(SceneSource::kExpression);
       expressionBlock(condition);
     }
     const size_t lengthAt = code_.position();
@@ -536,32 +531,34 @@ class SceneMaker {
     code_.patch(lengthAt, static_cast<uint32_t>(code_.position() - lengthAt));
   }
 
+  void beginValue(SceneSource source, SceneValue::Type type = SceneValue::kNumber) {
+    code_.write(type);
+    code_.write(source);
+  }
+
   void numberArgument(uint32_t number) {
-    code_.u8(kNumber);
-    code_.u8(kConstant);
+    beginValue(SceneSource::kConstant);
     code_.u32(number);
   }
 
   void textArgument(const std::string& utf8) {
     const std::string bytes = gameText(place_, utf8);
-    code_.u8(kNumber);
-    code_.u8(kText);
+    beginValue(SceneSource::kText);
     code_.u16(static_cast<uint16_t>(bytes.size() + 1));
     code_.zeroText(bytes);
   }
 
   void argument(const Expression& expression) {
     const bool isName = expression.kind == Expression::kName;
-    if (isName && expression.text == "_") return code_.u8(kOmitted);
+    if (isName && expression.text == "_") return code_.u8(SceneValue::kOmitted);
     if (expression.kind == Expression::kText) return textArgument(expression.text);
     if (const std::optional<uint32_t> number = constantNumber(expression, {})) return numberArgument(*number);
-    code_.u8(kNumber);
     const int variable = isName ? project_.variableIndex(expression.text) : -1;
     if (variable < 0) {
-      code_.u8(kExpression);
+      beginValue(SceneSource::kExpression);
       return expressionBlock(project_.compileExpression(expression));
     }
-    code_.u8(kVariable);
+    beginValue(SceneSource::kVariable);
     code_.i32(variable);
     code_.u32(0);
   }
@@ -575,36 +572,31 @@ class SceneMaker {
     const auto tooLong = [](const auto& table) { return table.size() > 0xFF; };
     if (code.code.size() > 0xFFFF || std::any_of(code.links.begin(), code.links.end(), tooLong))
       place_.fail("the expression is too long");
-    code_.u16(static_cast<uint16_t>(code.code.size()));
-    code_.bytes(code.code);
-    code_.u8(0);
-    const size_t lengthAt = code_.position();
-    code_.u16(0);
-    links(code, [&](size_t count) { code_.u8(static_cast<uint8_t>(count)); });
-    code_.patch(lengthAt, static_cast<uint16_t>(code_.position() - lengthAt));
+    linkedCode<uint16_t, uint8_t>(code);
   }
 
   void scriptCode(const std::string& source) {
-    const ScriptCode code = project_.compileStatements(place_.file, place_.line, source);
     code_.text("[s");
-    code_.u32(static_cast<uint32_t>(code.code.size()));
+    linkedCode<uint32_t, uint32_t>(project_.compileStatements(place_.file, place_.line, source));
+  }
+
+  // The code with its size, a byte for the game, which marks there that it has linked the code, and the tables of links
+  // behind their size.
+  template <class Size, class Count>
+  void linkedCode(const ScriptCode& code) {
+    code_.write(static_cast<Size>(code.code.size()));
     code_.bytes(code.code);
     code_.u8(0);
     const size_t lengthAt = code_.position();
-    code_.u32(0);
-    links(code, [&](size_t count) { code_.u32(static_cast<uint32_t>(count)); });
-    code_.patch(lengthAt, static_cast<uint32_t>(code_.position() - lengthAt));
-  }
-
-  template <class WriteCount>
-  void links(const ScriptCode& code, WriteCount writeCount) {
+    code_.write(Size{0});
     for (const auto& table : code.links) {
-      writeCount(table.size());
+      code_.write(static_cast<Count>(table.size()));
       for (const auto& [at, value] : table) {
         code_.u32(at);
         code_.u32(value);
       }
     }
+    code_.patch(lengthAt, static_cast<Size>(code_.position() - lengthAt));
   }
 
   // --- Places.
@@ -701,9 +693,7 @@ Bytes sceneList(const std::map<std::string, SceneFile>& scenes) {
   ByteWriter list;
   list.u32(static_cast<uint32_t>(scenes.size()));
   for (const auto& [name, scene] : scenes) {
-    const std::string known = toUpper(fromUtf8(name));
-    list.u8(static_cast<uint8_t>(known.size() + 1));
-    list.zeroText(known);
+    writeName(list, toUpper(fromUtf8(name)));
     list.u32(scene.flags);
     list.u32(0);
   }

@@ -4,12 +4,13 @@
 #include <string_view>
 #include <vector>
 
+#include "scenario/nvs/scene_values.h"
 #include "words/script_memory.h"
 
 namespace vn {
 
 struct SceneArg {
-  enum Type : uint8_t { kOmitted = 0, kNumber = 1, kText = 3, kPlace = 0xFF };
+  using enum SceneValue::Type;
   uint8_t type = kOmitted;  // untyped constants, too, count as omitted and have a value
   Word value = 0;
   std::string_view text;  // of kText

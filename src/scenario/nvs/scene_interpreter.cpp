@@ -17,7 +17,7 @@ namespace vn {
 namespace {
 
 constexpr uint32_t kStackWords = 8192;
-constexpr size_t kLongestPage = 16384;  // with its commands
+constexpr size_t kLongestPage = 16384;             // with its commands
 constexpr uint32_t kCommandsWithoutFrame = 20000;  // a scene that goes in circles must not keep the program from ending
 
 enum BuiltIn : uint32_t {
@@ -273,7 +273,7 @@ bool SceneInterpreter::readValue(ByteReader& in, SceneSource source, Word& value
 bool SceneInterpreter::readArgument(ByteReader& in, SceneArg& arg) {
   const uint8_t type = in.u8();
   if (type == SceneArg::kOmitted) return in.ok();
-  if (type == kUntypedArgument) return readValue(in, SceneSource::kConstant, arg.value);
+  if (type == SceneArg::kUntyped) return readValue(in, SceneSource::kConstant, arg.value);
   arg.type = type;
   const auto source = static_cast<SceneSource>(in.u8());
   if (source != SceneSource::kText) return readValue(in, source, arg.value);

@@ -23,8 +23,8 @@ SceneArg SceneScan::argument() {
   SceneArg arg;
   const uint8_t type = in_.u8();
   if (type == SceneArg::kOmitted) return arg;
-  if (type != kUntypedArgument) arg.type = type;
-  const auto source = type == kUntypedArgument ? SceneSource::kConstant : static_cast<SceneSource>(in_.u8());
+  if (type != SceneArg::kUntyped) arg.type = type;
+  const auto source = type == SceneArg::kUntyped ? SceneSource::kConstant : static_cast<SceneSource>(in_.u8());
   if (source == SceneSource::kText) {
     arg.type = SceneArg::kText;
     arg.text = in_.fixedText(in_.u16());

@@ -10,11 +10,6 @@
 
 namespace vn {
 
-// How the values of commands stand in a scene file.
-enum class SceneSource : uint8_t { kConstant = 0, kText = 1, kVariable = 2, kExpression = 3 };
-constexpr int kUntypedArgument = 2;  // a constant follows; behind other types but "omitted" a source does
-constexpr int kUnconditional = 1;    // in place of a condition's source
-
 class SceneScan {
  public:
   explicit SceneScan(ByteView text, size_t from = 0) : in_(text) { in_.seek(from); }
