@@ -34,40 +34,41 @@ auto given(const EffectServices& services, Given... more) {
 }  // namespace
 
 void DcpPluginHost::RegisterBuiltIns(const EffectServices& services) {
-  const auto add = [&](std::string_view name, EffectKind kind, Creator creator, AssistFunc assist = {}) {
-    Register(std::move(creator), std::string(name), kind, {.assist = std::move(assist)});
+  const auto add = [&](const Creator& creator, AssistFunc assist = {}) {
+    const std::unique_ptr<LayerEffect> one = creator();
+    Register(creator, std::string(one->GetName()), one->GetKind(), {.assist = std::move(assist)});
   };
-  add("bg_zoom", kBackgroundEffect, std::make_unique<BgZoomEffect>, BgZoomEffect::ApplyNow);
-  add("bg_rot", kBackgroundEffect, std::make_unique<BgRotEffect>);
-  add("bg_blur", kBackgroundEffect, given<BgBlurEffect>(services), BgBlurEffect::ApplyNow);
-  add("bg_rast", kBackgroundEffect, std::make_unique<BgRastEffect>);
-  add("bg_haze", kBackgroundEffect, std::make_unique<BgHazeEffect>);
-  add("bg_loop", kBackgroundEffect, std::make_unique<BgLoopEffect>);
-  add("bg_cross", kBackgroundEffect, std::make_unique<BgCrossEffect>);
-  add("bg_panime", kBackgroundEffect, std::make_unique<BgPanimeEffect>, BgPanimeEffect::ApplyNow);
+  add(std::make_unique<BgZoomEffect>, BgZoomEffect::ApplyNow);
+  add(std::make_unique<BgRotEffect>);
+  add(given<BgBlurEffect>(services), BgBlurEffect::ApplyNow);
+  add(std::make_unique<BgRastEffect>);
+  add(std::make_unique<BgHazeEffect>);
+  add(std::make_unique<BgLoopEffect>);
+  add(std::make_unique<BgCrossEffect>);
+  add(std::make_unique<BgPanimeEffect>, BgPanimeEffect::ApplyNow);
   const auto skipsFrames = std::make_shared<bool>(false);  // of all animations
-  add("bg_anime", kBackgroundEffect, given<BgAnimeEffect>(services, skipsFrames), [=](const Args& args) {
+  add(given<BgAnimeEffect>(services, skipsFrames), [=](const Args& args) {
     *skipsFrames = args.flag(0);
     return 0;
   });
 
-  add("quake", kScreenEffect, given<QuakeEffect>(services));
-  add("noise", kScreenEffect, given<NoiseEffect>(services));
+  add(given<QuakeEffect>(services));
+  add(given<NoiseEffect>(services));
   for (const Weather* weather : {&kPaper, &kLight, &kSnow, &kRain}) {
-    add(weather->name, kScreenEffect, given<WeatherEffect>(services, std::cref(*weather)));
+    add(given<WeatherEffect>(services, std::cref(*weather)));
   }
-  add("staff", kStaffEffect, given<StaffRollEffect>(services));
+  add(given<StaffRollEffect>(services));
 
   const auto depths = std::make_shared<SpriteDepths>();  // that scenes set before they begin a motion
-  add("sp_panime", kSpriteEffect, given<SpPanimeEffect>(services, depths),
+  add(given<SpPanimeEffect>(services, depths),
       [=](const Args& args) { return SpPanimeEffect::ApplyNow(args, *depths); });
-  add("sp_change", kSpriteEffect, given<SpChangeEffect>(services, depths));
-  add("sp_fade", kSpriteEffect, [] { return std::make_unique<SpFadeEffect>(); });
-  add("sp_cfade", kSpriteEffect, std::make_unique<SpCfadeEffect>);
-  add("sp_gfade", kSpriteEffect, std::make_unique<SpGfadeEffect>);
-  add("sp_loop", kSpriteEffect, given<SpLoopEffect>(services));
-  add("sp_movie", kSpriteEffect, given<SpMovieEffect>(services));
-  add("sp_parts", kSpriteEffect, given<SpPartsEffect>(services));
+  add(given<SpChangeEffect>(services, depths));
+  add([] { return std::make_unique<SpFadeEffect>(); });
+  add(std::make_unique<SpCfadeEffect>);
+  add(std::make_unique<SpGfadeEffect>);
+  add(given<SpLoopEffect>(services));
+  add(given<SpMovieEffect>(services));
+  add(given<SpPartsEffect>(services));
 }
 
 }  // namespace vn
