@@ -2,7 +2,12 @@
 // in a loop, from any depth.
 #pragma once
 
+#include <functional>
+
 namespace vn {
+
+// What waits answer.
+enum WaitResult : int { kWaitOver = 0, kWaitCut = 1, kWaitUnwinds = -1 };
 
 class FrameRunner {
  public:
@@ -13,6 +18,15 @@ class FrameRunner {
   // For what goes on without frames, such as a script that asks the player again and again: takes in what has happened
   // to the window meanwhile. False while everything must unwind; that counts as a refused frame.
   virtual bool LookAround() = 0;
+
+  // Frames pass until over() says so, or cutShort(), which is asked behind it.
+  int WaitUntil(const std::function<bool()>& over, const std::function<bool()>& cutShort = {}) {
+    while (RunFrame() != 0) {
+      if (over()) return kWaitOver;
+      if (cutShort && cutShort()) return kWaitCut;
+    }
+    return kWaitUnwinds;
+  }
 };
 
 }  // namespace vn

@@ -174,7 +174,7 @@ struct AppConfig {
   uint8_t reserved179 = 1;
   uint8_t textAsSaveComment = 0;
   uint8_t reserved181[2] = {1, 1};
-  uint8_t composeOpaque = 1;                    // pictures of saves are without windows
+  uint8_t hideWindowsInSaves = 1;               // on their pictures
   uint8_t menusAtOnce = 0;                      // the system menu and the settings do not fade
   uint8_t hideBar = 0;                          // when a game was loaded
   uint8_t hasSaved = 0;                         // [7.0], ever

@@ -56,7 +56,8 @@ BacklogList sample() {
   list.Add(BacklogList::TextBlock{
       .speaker = sjis("山田"), .voice = "YMD_0001", .text = std::string("a\0[b", 4), .height = 45, .group = 7});
   list.Add(BacklogList::ChoiceBlock{.items = {{name}, {"right", false}}, .chosen = 1});
-  list.Add(BacklogList::LayerBlock{.name = "BG01", .values = {1, 2, 3}, .records = {{name, {4, 5}}, {"", {6}}}});
+  list.Add(
+      BacklogList::LayerBlock{.name = "BG01", .look = {.color = 1}, .records = {{name, {.opacity = 4}}, {"", {}}}});
   return list;
 }
 

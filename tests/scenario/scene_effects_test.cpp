@@ -190,23 +190,22 @@ TEST_F(SceneEffectsTest, ABackgroundRecordsWhereItsEffectEnds) {
     settings.config.sceneEffects = on;
     layers.SetBackgroundPosition(7, 7, 0);
     EXPECT_EQ(effects.StartBgZoom(0, 640, 360, "4", {}, 500), 0);
-    EXPECT_EQ(own.x, 0);
-    EXPECT_EQ((Rect{own.viewLeft, own.viewTop, own.viewRight, own.viewBottom}), (Rect{10, 20, 330, 200}));
+    EXPECT_EQ(own.view.place.x, 0);
+    EXPECT_EQ(own.view.part, (Rect{10, 20, 330, 200}));
     EXPECT_EQ(effects.StartBgPanime(0, "(1,2)", 500, false, false, false, -1), 0);
-    EXPECT_EQ(own.x, 10);
-    EXPECT_EQ(own.y, 20);
+    EXPECT_EQ(own.view.place, (Point{10, 20}));
     EXPECT_EQ(effects.StartBgRot(0, 64, "1.5", 3, 4, {}, 500), 0);
-    EXPECT_EQ(own.viewLeft, -1);
-    EXPECT_EQ(own.scale, 1.5f);
-    EXPECT_EQ(own.angle, 64);
+    EXPECT_EQ(own.view.part.left, -1);
+    EXPECT_EQ(own.view.scale, 1.5f);
+    EXPECT_EQ(own.view.angle, 64);
     EXPECT_EQ(effects.StartBgRot(0, 64, "", 3, 4, "", 500), 0);
-    EXPECT_EQ(own.scale, 1.f);
+    EXPECT_EQ(own.view.scale, 1.f);
   }
   talk.answers = {3, 4, -128, 0};  // turned
   EXPECT_EQ(effects.ApplyBgBlurNow(0, 640, 360, "2", "0.25"), 0);
-  EXPECT_EQ(own.angle, -128);
-  EXPECT_EQ(own.scale, 2.f);
-  EXPECT_EQ(own.y, 4);
+  EXPECT_EQ(own.view.angle, -128);
+  EXPECT_EQ(own.view.scale, 2.f);
+  EXPECT_EQ(own.view.place.y, 4);
 }
 
 TEST_F(SceneEffectsTest, SlotsRememberWhatTheyRun) {
@@ -312,9 +311,9 @@ TEST_F(SceneEffectsTest, AMotionRecordsWhereItsSpriteEnds) {
   talk.answers = {100, 200, 128, 2, std::bit_cast<int32_t>(1.5f), std::bit_cast<int32_t>(0.25f), 5, 6, 0};
   const auto check = [&](const char* how) {
     EXPECT_EQ(own.x, 100 + own.offsetX) << how;
-    EXPECT_EQ(own.animationFrame, 128) << how;
-    EXPECT_EQ(own.animationValues[1], 128) << how;
-    EXPECT_EQ(own.animationValues[3], 6) << how;
+    EXPECT_EQ(own.opacity, 128) << how;
+    EXPECT_EQ(own.turn.angle, 128) << how;
+    EXPECT_EQ(own.turn.anchor.y, 6) << how;
     EXPECT_EQ(own.depth, 20400) << how;
     layers.MoveSprite({0}, 0, 0);
     layers.SpriteToLowestDepth({0}, true);
@@ -324,8 +323,8 @@ TEST_F(SceneEffectsTest, AMotionRecordsWhereItsSpriteEnds) {
   check("running");
   settings.config.sceneEffects = 0;
   EXPECT_EQ(effects.StartSpPanime({0}, "(1,2)", 500, true), 0);
-  EXPECT_EQ(own.loopingEffect, 1);
-  EXPECT_EQ(own.animationName.view(), "(1,2)");
+  EXPECT_EQ(own.loop, kMotionLoops);
+  EXPECT_EQ(own.motion.view(), "(1,2)");
   check("at once");
   settings.config.sceneEffects = 1;
   effects.StartSpPanime({0}, "(1,2)", 500, true);
@@ -337,7 +336,7 @@ TEST_F(SceneEffectsTest, AMotionRecordsWhereItsSpriteEnds) {
   talk.answers[4] = std::bit_cast<int32_t>(1.f);
   talk.answers[5] = 0;
   effects.StartSpPanime({0}, "(1,2)", 500, false);
-  EXPECT_EQ(own.animationValues[0], 0);  // plain again
+  EXPECT_EQ(own.turn.scale, 0);  // plain again
 }
 
 TEST_F(SceneEffectsTest, AChangeOfPictureMayChangeTheSize) {
@@ -369,8 +368,8 @@ TEST_F(SceneEffectsTest, PartsLieOnTheirSprite) {
   talk.take();
   EXPECT_EQ(effects.StartSpPartsFromFile({1}, 3, true), 0);
   EXPECT_EQ(talk.take(), "sp_parts 'SYS/CA083.TXT' 300 640 20099 1 1\n");
-  EXPECT_EQ(layers.sprite({1}).record->loopingEffect, 2);
-  EXPECT_EQ(layers.sprite({1}).record->animationParameter, 3);
+  EXPECT_EQ(layers.sprite({1}).record->loop, kPartsLoop);
+  EXPECT_EQ(layers.sprite({1}).record->loopValue, 3);
 }
 
 TEST_F(SceneEffectsTest, AnimationsTakeTheBackgroundsPlace) {
@@ -381,17 +380,17 @@ TEST_F(SceneEffectsTest, AnimationsTakeTheBackgroundsPlace) {
   EXPECT_EQ(layers.StartBgAnime("ANIME\\LAND.YND", 0, 0, 0), 1);
   EXPECT_EQ(layers.StartBgAnime("ANIME\\SEA.YND", -5, 7, 0), 0);
   EXPECT_EQ(talk.take(), "bg_anime @ 'ANIME' 0 7\n");
-  EXPECT_EQ(layers.BgAnimeControl(0, 7, 0, 0), 1);
-  EXPECT_EQ(layers.BgAnimeControl(1, 1, 0, 0), 2);
+  EXPECT_EQ(layers.BgAnimeControl(0, 7), 1);
+  EXPECT_EQ(layers.BgAnimeControl(1, 1), 2);
   talk.controlled = 0;
-  EXPECT_EQ(layers.BgAnimeControl(0, 1, 0, 0), 0);
-  EXPECT_EQ(layers.record(0).animationHeld, 1);
+  EXPECT_EQ(layers.BgAnimeControl(0, 1), 0);
+  EXPECT_EQ(layers.record(0).animationPlays, 1);
   effects.StopLayerEffects(0, true);
   EXPECT_EQ(talk.take(), "bg_anime control 1\nbg_anime control 4\n");
   talk.answers = {};
   EXPECT_EQ(layers.WaitBgAnimeOrSkip(0, true), 0);  // it doesn't play
   EXPECT_EQ(layers.StartBgMovie("SEA.MPG", 3, 0), 0);
-  EXPECT_EQ(layers.record(0).animationFrame, -1);
+  EXPECT_EQ(layers.record(0).animationGroup, -1);
   EXPECT_EQ(layers.StartBgAnime({}, 0, 0, 0), 0);
   EXPECT_TRUE(talk.take().ends_with("bg_anime stops\nbg_movie 'SEA.MPG' 3\nbg_movie stops\n"));
 }

@@ -29,7 +29,7 @@ TEST_F(SceneLayersTest, ABackgroundIsLoadedAnewOnlyWhenItWasChanged) {
   EXPECT_EQ(layers.background(0).image.get(), image);
   layers.SetBackgroundPosition(100, 0, 0);
   EXPECT_EQ(layers.SetBackgroundImage("BG\\ROOM.BMP", 0), 0);
-  EXPECT_EQ(layers.record(0).x, 0);
+  EXPECT_EQ(layers.record(0).view.place.x, 0);
   layers.SetBackgroundColor(0x123456, 0);
   EXPECT_EQ(pixel(5, 5), 0x123456u);
   EXPECT_TRUE(layers.record(0).imageName.empty());
@@ -283,7 +283,7 @@ TEST_F(SceneLayersTest, PagesSharePicturesUntilOneChangesThem) {
   layers.ResetSceneLayers();
   EXPECT_EQ(layers.background(0).image, layers.background(1).image);
   EXPECT_EQ(layers.sprite({0, 1}).entry->image, layers.sprite({0}).entry->image);
-  EXPECT_EQ(layers.record(1).viewRight, 650);
+  EXPECT_EQ(layers.record(1).view.part.right, 650);
   for (const Point at : {Point{5, 5}, Point{960, 700}}) EXPECT_EQ(pixelOf(1, at.x, at.y), pixelOf(0, at.x, at.y));
 
   const uint32_t before = pixelOf(0, 960, 700);

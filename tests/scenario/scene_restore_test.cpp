@@ -214,7 +214,7 @@ TEST_F(SceneRestoreTest, WhatGoesOnForEverBeginsAnew) {
       text += " " + std::to_string(effect.kind) + "/" + std::to_string(effect.first);
       for (const int32_t parameter : effect.parameters) text += "," + std::to_string(parameter);
     }
-    text += " " + std::to_string(scene.state.sprites0[0].loopingEffect) + " " + std::to_string(game.game->musicNumber);
+    text += " " + std::to_string(scene.state.sprites0[0].loop) + " " + std::to_string(game.game->musicNumber);
     for (const SceneSounds::Loop& loop : scene.sounds.loops()) text += " " + loop.file;
     return text;
   };

@@ -30,14 +30,13 @@ class BgAnimeEffect : public LayerEffect {
   bool Uses(const Watched* object) const override { return object && source_.get() == object; }
 
   enum Operation { kSelect = 0, kPlay = 1, kPause = 2, kResume = 3, kStop = 4, kLeaveLoop = 5 };
-  // Group and frame follow when one is selected. 0; 2 no such operation; 3 not now; 4 there
-  // is nothing to show.
+  // Group and frame follow when one is selected. 0; 2 no such operation; 3 not now; 4 there is nothing to show.
   int32_t Control(const Args& args) override;
   enum Question { kState = 0, kLoops = 1, kGroup = 2, kFrame = 3, kNextMark = 4, kNextGroupWithMark = 5 };
+  enum State : uint8_t { kStopped = 0, kPlaying = 1, kPaused = 2, kReady = 255 };
   int32_t Query(const Args& args) override;  // -1: none
 
  private:
-  enum State : uint8_t { kStopped = 0, kPlaying = 1, kPaused = 2, kReady = 255 };
   enum Found { kFrameFound, kAtEnd, kBadSet };
   // The files of one group, in slots of the pre-loader.
   struct Bank {

@@ -12,6 +12,14 @@ struct Game;
 class SoundFadeTask;
 class TaskList;
 
+// The channels of the program's own sounds.
+enum SystemSound : int32_t {
+  kYesSound = 0,    // also of choices, and of notices
+  kOpenSound = 1,   // of questions, the system menu and the history; also when the menu or a message goes
+  kNoSound = 2,     // also when the history closes
+  kSwitchSound = 3  // what the bar switches and hides
+};
+
 // Music n is "BGM\BGM%02d.OGG", or "...B.OGG" with "...A.OGG" as its lead-in. 0 stops the music. The music that plays
 // already goes on. With a fade the old music and the new one cross. 0, or 1 when it cannot be played at once.
 int PlayBgmByNumber(Game& game, int32_t number, uint32_t fadeMs, bool looped);

@@ -3,7 +3,6 @@
 // it.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <deque>
 #include <optional>
@@ -13,6 +12,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "scenario/nvs/scene_state.h"
 
 namespace vn {
 
@@ -31,13 +31,36 @@ class BacklogList {
     std::vector<ChoiceItem> items;
     int32_t chosen = -1;
   };
+  // What stood behind a page. Saves keep the looks byte by byte.
+  struct SpriteLook {
+    Point place;  // of the picture's corner
+    uint8_t filter = 0;
+    uint8_t reserved9[3] = {};
+    uint8_t mirroredX = 0, mirroredY = 0;
+    uint8_t blurLevel = 0;
+    uint8_t reserved15 = 0;
+    int32_t opacity = 255;
+    RecordedTurn turn;
+  };
+  static_assert(sizeof(SpriteLook) == 36);
+  struct BackgroundLook {
+    uint32_t color = 0;
+    uint8_t withSprites = 0;  // they belong to it and move with it
+    uint8_t filter = 0;
+    uint8_t reserved6[2] = {};
+    uint8_t mirroredX = 0, mirroredY = 0;
+    uint8_t banded = 0;
+    uint8_t blurLevel = 0;
+    RecordedView view;
+  };
+  static_assert(sizeof(BackgroundLook) == 44);
   struct LayerRecord {
     std::string name;
-    std::array<int32_t, 9> values{};
+    SpriteLook look;
   };
   struct LayerBlock {
     std::string name;
-    std::array<int32_t, 11> values{};
+    BackgroundLook look;
     std::vector<LayerRecord> records;
   };
   using Data = std::variant<TextBlock, ChoiceBlock, LayerBlock>;

@@ -18,6 +18,7 @@
 #include "scenario/engine/window_commands.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/nvs_text_window.h"
+#include "scenario/nvs/screen_layout.h"
 #include "scenario/screens/system_menu.h"
 #include "scenario/screens/text_history.h"
 
@@ -27,9 +28,7 @@ namespace {
 
 constexpr uint32_t kPriority = 10000;
 constexpr int32_t kTag = 1000;  // of the buttons, so that they go together
-constexpr int32_t kTop = 642;
 constexpr uint32_t kFadeTime = 200;
-constexpr int32_t kSystemSound = 3;
 
 constexpr const char* kNames[kBarButtons] = {
     "クイックセーブ",         "クイックロード", "前の選択肢に戻る", "セーブ",   "ロード",
@@ -45,7 +44,7 @@ bool ButtonBar::Create() {
   DrawList* list = scene_.windowList();
   if (!list) return false;
   picture_.LoadImage(game.images, "SYS\\MS_BAR.YMG", kPlainSurface);
-  strip_.SetImage(&picture_, nullptr, 0, kTop);
+  strip_.SetImage(&picture_, nullptr, 0, kBarTop);
   strip_.SetVisible(false);
   list->Insert(&strip_, kPriority, 0);
 
@@ -197,11 +196,11 @@ BarResult ButtonBar::BarAction(int32_t action) {
     case BarButton::kLoad:
       return openSaveScreen(action == static_cast<int32_t>(BarButton::kSave));
     case BarButton::kSkip:
-      game.channels.PlayChannel(kSystemSound, false);
+      game.channels.PlayChannel(kSwitchSound, false);
       scene_.run.SetSkip(!run.skipToChoice);
       return run.skipToChoice ? BarResult::kSkipOn : BarResult::kSkipOff;
     case BarButton::kAutoPlay:
-      game.channels.PlayChannel(kSystemSound, false);
+      game.channels.PlayChannel(kSwitchSound, false);
       scene_.run.SetAutoPlay(!run.autoPlay);
       return BarResult::kKeepWaiting;
     case BarButton::kSettings:
@@ -231,8 +230,7 @@ BarResult ButtonBar::openSystemMenu() {
 // --- Questions, and what leaves the scene.
 
 std::optional<BarResult> ButtonBar::ask(const std::string& text, bool underPointer) {
-  constexpr int32_t kQuestionSound = 1;
-  scene_.game.channels.PlayChannel(kQuestionSound, false);
+  scene_.game.channels.PlayChannel(kOpenSound, false);
   scene_.run.BeginMenuPause();
   const int answer = scene_.game.messageBox.ShowModal(
       {.kind = MessageBoxWindow::Kind::kOkCancel, .text = text, .underPointer = underPointer});
@@ -305,7 +303,6 @@ BarResult ButtonBar::quickSave(int32_t slot) {
 // Only notes the file: the scripts load it once the scene has ended.
 BarResult ButtonBar::quickLoad(int32_t slot) {
   constexpr uint32_t kNoticeLater = 850;  // when the loaded scene is there
-  constexpr int32_t kLoadSound = 0;
   Game& game = scene_.game;
   SaveSlots& saves = game.saves;
   const AppConfig& config = game.settings.config;
@@ -322,7 +319,7 @@ BarResult ButtonBar::quickLoad(int32_t slot) {
   if (config.confirmLoading) {
     saves.GetSlotCaption(caption, SaveSlots::kQuick, slot, SaveSlots::Separator::kLine);
     if (const auto refused = ask(caption + sjis("をロードしますか？"), false)) return *refused;
-    game.channels.PlayChannel(kLoadSound, false);
+    game.channels.PlayChannel(kYesSound, false);
   }
   saves.pendingFile = path;
   const BarResult result = leave(SceneExit::kLoaded);
@@ -348,7 +345,7 @@ int ButtonBar::bringBack(bool text, uint32_t milliseconds) {
 BarResult ButtonBar::hideWindow() {
   Game& game = scene_.game;
   const bool barShown = shown_, text = textStands();
-  game.channels.PlayChannel(kSystemSound, false);
+  game.channels.PlayChannel(kSwitchSound, false);
   scene_.windows.ShowMessageWindow(false, true);
   bool enough = false;
   while (!enough) {
@@ -357,7 +354,7 @@ BarResult ButtonBar::hideWindow() {
              game.keys.IsTriggered(kActionDecide) || game.keys.IsTriggered(kActionCancel) ||
              game.keys.IsTriggered(kActionHideWindow);
   }
-  game.channels.PlayChannel(kSystemSound, false);
+  game.channels.PlayChannel(kSwitchSound, false);
   scene_.run.EndVoiceWait();
   scene_.run.CancelSkip();
   bringBack(text, 0);

@@ -5,6 +5,7 @@
 
 #include "display/images/library_operations.h"
 #include "objects/compositor/draw_stage.h"
+#include "scenario/nvs/screen_layout.h"
 
 namespace vn {
 
@@ -59,6 +60,11 @@ void mirrorImage(DibSurface& image, bool x, uint8_t& mirroredX, bool y, uint8_t&
     mirroredY = !mirroredY;
     ImageFlipVertical(image, nullptr);
   }
+}
+
+void drawBands(DibSurface& image) {
+  constexpr int32_t kHeight = 90, kLower = kScreenSize.height - kHeight;
+  for (const int32_t y : {0, kLower}) image.FillArgbXYWH(0, y, image.GetWidth(), kHeight, 0);
 }
 
 double scaleOf(float recorded) {

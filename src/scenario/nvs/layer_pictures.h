@@ -24,6 +24,8 @@ constexpr bool filterAllowed(int applied, int mode) { return mode == 0 || applie
 // Each turns its flag.
 void mirrorImage(DibSurface& image, bool x, uint8_t& mirroredX, bool y, uint8_t& mirroredY);
 
+void drawBands(DibSurface& image);  // black, above and below
+
 uint8_t blurImage(DibSurface& image, int radius);  // the radius that it took: at least 1
 
 // Scales come from short texts, and records keep them as floats: the number that the text meant.

@@ -1,6 +1,7 @@
 // Backgrounds, sprites, effects and transitions: which operation of the scene's layers each command is, and what it
 // takes for what is left out. Pages: 0 the shown one, else the next one.
 #include "display/images/ygp_plugin_host.h"
+#include "effects/layer/bg_anime_effect.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/scene_operations.h"
@@ -46,13 +47,14 @@ void SetBgViewRect(Scene& s, const Args& a) {
 }
 
 void BgZoomNow(Scene& s, const Args& a) {
-  s.effects.ApplyBgZoomNow(a.numberOr(1, 640), a.numberOr(2, 360), a.text(0), a.byte(3));
+  s.effects.ApplyBgZoomNow(a.numberOr(1, kScreenMiddle.x), a.numberOr(2, kScreenMiddle.y), a.text(0), a.byte(3));
 }
 void BgRotNow(Scene& s, const Args& a) {
   s.effects.ApplyBgRotNow(a.number(0), a.text(1), a.number(2), a.number(3), a.byte(4));
 }
 void BgZoom(Scene& s, const Args& a) {
-  s.effects.StartBgZoom(a.byte(5), a.numberOr(1, 640), a.numberOr(2, 360), a.text(0), a.text(4), timeOr(a, 3, 1000));
+  s.effects.StartBgZoom(a.byte(5), a.numberOr(1, kScreenMiddle.x), a.numberOr(2, kScreenMiddle.y), a.text(0), a.text(4),
+                        timeOr(a, 3, 1000));
 }
 void BgRot(Scene& s, const Args& a) {
   s.effects.StartBgRot(a.byte(6), a.number(0), a.text(1), a.number(2), a.number(3), a.text(5), timeOr(a, 4, 1000));
@@ -65,8 +67,8 @@ void BgPanimeNow(Scene& s, const Args& a) { s.effects.BgPanimeInstant(a.text(0),
 // The blurs share their arguments. The plain forms leave the background as it ends; the others draw into its image,
 // which may be mirrored, and can be waited for. One of each takes another image, as its first argument.
 BlurZoom blurZoomAt(const Args& a, int i) {
-  return {.x = a.numberOr(i, 640),
-          .y = a.numberOr(i + 1, 360),
+  return {.x = a.numberOr(i, kScreenMiddle.x),
+          .y = a.numberOr(i + 1, kScreenMiddle.y),
           .fromScale = a.text(i + 2),
           .fromAngle = a.text(i + 3),
           .toScale = a.text(i + 4),
@@ -93,8 +95,6 @@ BlurTrail directTrailAt(const Args& a, int i, std::string_view image) {
           .wait = a.flag(i + 8),
           .skippable = a.flag(i + 9)};
 }
-// One that is to be waited for tells when everything must unwind.
-int unlessUnwinding(int result) { return result < 0 ? kSceneUnwinds : kSceneOk; }
 
 int BgBlurA(Scene& s, const Args& a) {
   return unlessUnwinding(s.effects.StartBgBlur(a.byte(10), blurZoomAt(a, 0), plainTrailAt(a, 6)));
@@ -115,7 +115,8 @@ int BgBlurExC(Scene& s, const Args& a) {
   return unlessUnwinding(s.effects.StartBgBlurEx(a.byte(10), a.text(1), a.flag(2), directTrailAt(a, 3, a.text(0))));
 }
 void BgBlurNow(Scene& s, const Args& a) {
-  s.effects.ApplyBgBlurNow(a.byte(4), a.numberOr(0, 640), a.numberOr(1, 360), a.text(2), a.text(3));
+  s.effects.ApplyBgBlurNow(a.byte(4), a.numberOr(0, kScreenMiddle.x), a.numberOr(1, kScreenMiddle.y), a.text(2),
+                           a.text(3));
 }
 
 int WaitBgEffect(Scene& s, const Args& a) {
@@ -137,13 +138,12 @@ void BgCross(Scene& s, const Args& a) {
 void BgAnime(Scene& s, const Args& a) { s.layers.StartBgAnime(a.text(0), a.number(1), 0, a.byte(2)); }
 void BgMovie(Scene& s, const Args& a) { s.layers.StartBgMovie(a.text(0), a.byte(1), a.flag(2)); }
 void BgAnimeStop(Scene& s, const Args& a) { s.layers.StartBgAnime({}, 0, 0, a.byte(0)); }
-void BgAnimeStep(Scene& s, const Args& a) { s.layers.BgAnimeControl(a.byte(0), 1, 0, 0); }
-void BgAnimeHold(Scene& s, const Args& a) { s.layers.BgAnimeControl(a.byte(0), 5, 0, 0); }
+void BgAnimeStep(Scene& s, const Args& a) { s.layers.BgAnimeControl(a.byte(0), BgAnimeEffect::kPlay); }
+void BgAnimeHold(Scene& s, const Args& a) { s.layers.BgAnimeControl(a.byte(0), BgAnimeEffect::kLeaveLoop); }
 int WaitBgAnime(Scene& s, const Args& a) { return unlessUnwinding(s.layers.WaitBgAnime(a.byte(0))); }
 int WaitBgAnimeSkip(Scene& s, const Args& a) {
-  constexpr int kLeave = 4;
   return s.interpreter.FinishOrWait(
-      a.flag(1), [&] { s.layers.BgAnimeControl(a.byte(0), kLeave, 0, 0); },
+      a.flag(1), [&] { s.layers.BgAnimeControl(a.byte(0), BgAnimeEffect::kStop); },
       [&] { return s.layers.WaitBgAnimeOrSkip(a.byte(0), a.flag(1)); });
 }
 

@@ -4,6 +4,7 @@
 
 #include "base/param_reader.h"
 #include "base/text.h"
+#include "effects/layer/bg_anime_effect.h"
 #include "objects/compositor/stage_canvas.h"
 #include "objects/widgets/image_set_data.h"
 #include "platform/log.h"
@@ -86,7 +87,7 @@ void SceneLayers::clearLook(int page) {
   BackgroundRecord& own = record(page);
   own.filterClass = 0;
   own.color = 0;
-  own.animationHeld = 0;  // it is hidden
+  own.animationPlays = 0;  // it is hidden
   own.appliedFilter = own.mirroredX = own.mirroredY = own.banded = own.blurLevel = own.blurredFirst = 0;
   RecordPlace(page, {});
 }
@@ -95,7 +96,7 @@ int SceneLayers::SetBackgroundImage(std::string_view name, int page) {
   scene_.effects.StopLayerEffects(page, false);
   BackgroundRecord& own = record(page);
   const bool plain = !own.overlayMask && !own.appliedFilter && !own.mirroredX && !own.mirroredY && !own.banded &&
-                     !own.blurLevel && own.x == 0 && own.y == 0 && own.viewLeft == -1 && own.scale == 0;
+                     !own.blurLevel && own.view.place == Point() && own.view.part.left == -1 && own.view.scale == 0;
   if (!name.empty() && plain && background(page).image && !background(page).drawnOn &&
       compareIgnoringCase(own.imageName.view(), name) == 0) {
     return 0;
@@ -158,10 +159,8 @@ int SceneLayers::ApplyBackgroundFilter(int mode, bool mirrorX, bool mirrorY, boo
   }
   mirrorImage(*image, mirrorX, own.mirroredX, mirrorY, own.mirroredY);
   if (band) {
-    constexpr int32_t kHeight = 90, kLower = 630;
     own.banded = 1;
-    image->FillArgbXYWH(0, 0, image->GetWidth(), kHeight, 0);
-    image->FillArgbXYWH(0, kLower, image->GetWidth(), kHeight, 0);
+    drawBands(*image);
   }
   ShowView(page);
   return 0;
@@ -194,35 +193,31 @@ bool showPart(DrawStage& stage, const Rect& part) {
 
 void SceneLayers::RecordPart(int page, const Rect& part) {
   RecordPlace(page, {});
-  BackgroundRecord& own = record(page);
-  own.viewLeft = part.left;
-  own.viewTop = part.top;
-  own.viewRight = part.right;
-  own.viewBottom = part.bottom;
+  record(page).view.part = part;
 }
 
 void SceneLayers::RecordPlace(int page, Point at, int32_t angle, double scale) {
-  BackgroundRecord& own = record(page);
-  own.x = at.x;
-  own.y = at.y;
-  own.viewLeft = -1;
-  own.angle = angle;
-  own.scale = static_cast<float>(scale);
+  RecordedView& view = record(page).view;
+  view.place = at;
+  view.part.left = -1;
+  view.angle = angle;
+  view.scale = static_cast<float>(scale);
 }
 
 void SceneLayers::ShowView(int page) {
   DrawStage* shown = stage(page);
   const BackgroundLayer& layer = background(page);
   const BackgroundRecord& own = record(page);
-  if (!shown || (own.overlayMask && viewOf(own) == layer.viewBefore)) return;  // it shows that already
+  const auto& [place, part, scale, angle] = own.view;
+  if (!shown || (own.overlayMask && own.view == layer.viewBefore)) return;  // it shows that already
   DibSurface* image = own.overlayMask ? layer.baked.get() : layer.image.get();
   if (!image) image = shown->backgroundImage();  // of an animation
   if (!image) return;
-  showBackground(*shown, image, {own.x, own.y});
-  if (own.viewLeft != -1) {
-    showPart(*shown, {own.viewLeft, own.viewTop, own.viewRight, own.viewBottom});
-  } else if (own.scale != 0) {
-    shown->SetBackgroundZoom(own.x, own.y, own.angle, scaleOf(own.scale));
+  showBackground(*shown, image, place);
+  if (part.left != -1) {
+    showPart(*shown, part);
+  } else if (scale != 0) {
+    shown->SetBackgroundZoom(place.x, place.y, angle, scaleOf(scale));
   }
 }
 
@@ -257,8 +252,8 @@ int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool wit
   if (on == (own.overlayMask != 0) || !shown || !shown->target()) return 1;
   if (!on) {
     endOverlay(page);
-    showBackground(*shown, layer.image.get(), {own.x, own.y});
-    RecordPlace(page, {own.x, own.y});
+    showBackground(*shown, layer.image.get(), own.view.place);
+    RecordPlace(page, own.view.place);
     return 0;
   }
   groupMask &= kAllGroups;
@@ -269,7 +264,7 @@ int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool wit
   shown->hideSecond = withSecond;
   shown->SetBackgroundImage(baked.get(), 0, 0, true);
   layer.baked = std::move(baked);
-  layer.viewBefore = viewOf(own);
+  layer.viewBefore = own.view;
   own.overlayMask = static_cast<uint8_t>(groupMask | kSet | (withSecond ? kWithSecond : 0));
   return 0;
 }
@@ -279,7 +274,7 @@ int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool wit
 void SceneLayers::bakeInto(DibSurface& picture, int page, int groupMask, bool withSecond) {
   std::vector<const DrawNode*> stay;
   for (const SpriteSlot& slot : spritesOf(page, groupMask)) {
-    if (slot.record->loopingEffect == 0) scene_.effects.StopEffect(slot.entry->effect);
+    if (slot.record->loop == kNoLoop) scene_.effects.StopEffect(slot.entry->effect);
     stay.push_back(slot.entry->sprite.get());
   }
   DrawStage& shown = *stage(page);
@@ -306,92 +301,88 @@ void SceneLayers::endOverlay(int page) {
 
 // --- Animations, which take the place of the picture.
 
-int SceneLayers::StartBgAnime(std::string_view name, int32_t frame, int32_t parameter, int page) {
+int SceneLayers::StartBgAnime(std::string_view name, int32_t group, int32_t frame, int page) {
   BackgroundRecord& own = record(page);
   stopAnimation(name, page);
   if (name.empty()) return 0;
-  frame = std::max(frame, 0);
+  group = std::max(group, 0);
   auto data = std::make_shared<ImageSetData>();
   if (data->Load(scene_.game.files, name) != 0) return 1;
   if (scene_.effects.StartEffect(background(page).animation, "bg_anime", page,
-                                 {data.get(), "ANIME", frame, parameter, 0, 0}, data)) {
+                                 {data.get(), "ANIME", group, frame, 0, 0}, data)) {
     return 2;
   }
+  own.animationGroup = group;
   own.animationFrame = frame;
-  own.animationParameter = parameter;
   return 0;
 }
 
 int SceneLayers::StartBgMovie(std::string_view name, int parameter, int page) {
   stopAnimation(name, page);
-  record(page).animationFrame = -1;
+  record(page).animationGroup = -1;
   if (name.empty()) return 0;
   return scene_.effects.StartEffect(background(page).animation, "bg_movie", page, {name, parameter & 0xFF, 0}) ? 2 : 0;
 }
 
 void SceneLayers::stopAnimation(std::string_view nextName, int page) {
   record(page).animationName = nextName;
-  record(page).animationHeld = 0;
+  record(page).animationPlays = 0;
   scene_.effects.StopLayerEffects(page, false);
   scene_.effects.StopEffect(background(page).animation);
 }
 
-// What "bg_anime" does with its first word, and what it answers.
-namespace bgAnime {
-enum Operation { kSelect = 0, kPlay = 1, kPause = 2, kResume = 3, kStop = 4, kLeaveLoop = 5, kOfMovies = 6 };
-enum Question { kState = 0, kLoops = 1, kNextLabel = 4, kNextLabelGroup = 5 };
-constexpr int kPlaying = 1;
-}  // namespace bgAnime
-
-int SceneLayers::BgAnimeControl(int page, int operation, int32_t frame, int32_t parameter) {
+int SceneLayers::BgAnimeControl(int page, int operation, int32_t group, int32_t frame) {
+  using enum BgAnimeEffect::Operation;
+  constexpr int kLast = kLeaveLoop + 1;  // movies know one more
   scene_.transitions.FinishScreenTransition();
-  if (operation < 0 || operation > bgAnime::kOfMovies) return 1;
+  if (operation < 0 || operation > kLast) return 1;
   const EffectSlot animation = background(page).animation;
   if (!animation) return 2;
   BackgroundRecord& own = record(page);
-  if (operation == bgAnime::kPlay) SetBackgroundColor(0, page);
-  const bool recorded = own.animationFrame != -1;
-  if (operation == bgAnime::kSelect || (recorded && (operation == bgAnime::kPause || operation == bgAnime::kStop))) {
-    own.animationHeld = 0;
-    if (recorded) frame = std::max(frame, 0);
+  if (operation == kPlay) SetBackgroundColor(0, page);
+  const bool isMovie = own.animationGroup == -1;
+  if (operation == kSelect || (!isMovie && (operation == kPause || operation == kStop))) {
+    own.animationPlays = 0;
+    if (!isMovie) group = std::max(group, 0);
   }
-  const int code = animation->Control(Args(scene_.game.world, {operation, frame, parameter}));
-  if (code == 0 && (operation == bgAnime::kPlay || operation == bgAnime::kResume)) own.animationHeld = 1;
-  if (code == 0 && operation == bgAnime::kSelect && recorded) {
+  const int code = animation->Control(Args(scene_.game.world, {operation, group, frame}));
+  if (code == 0 && (operation == kPlay || operation == kResume)) own.animationPlays = 1;
+  if (code == 0 && operation == kSelect && !isMovie) {
+    own.animationGroup = group;
     own.animationFrame = frame;
-    own.animationParameter = parameter;
   }
   return 0;
 }
 
 int SceneLayers::WaitBgAnime(int page) {
+  using enum BgAnimeEffect::Question;
   scene_.transitions.FinishScreenTransition();
   const EffectSlot animation = background(page).animation;
   BackgroundRecord& own = record(page);
   const auto ask = [&](int question) { return animation->Query(Args(scene_.game.world, {question})); };
-  if (!animation || own.animationFrame == -1 || ask(bgAnime::kLoops)) return 0;
+  if (!animation || own.animationGroup == -1 || ask(kLoops)) return 0;
   // A saved game goes on at the loop that the animation comes to.
-  int32_t label = ask(bgAnime::kNextLabel);
-  if (label < 0) {
-    const int32_t group = ask(bgAnime::kNextLabelGroup);
+  int32_t mark = ask(kNextMark);
+  if (mark < 0) {
+    const int32_t group = ask(kNextGroupWithMark);
     if (group < 0) return 0;
-    own.animationFrame = group;
-    label = 0;
+    own.animationGroup = group;
+    mark = 0;
   }
-  own.animationParameter = label;
-  const auto over = [&] { return !animation || ask(bgAnime::kState) != bgAnime::kPlaying || ask(bgAnime::kLoops); };
+  own.animationFrame = mark;
+  const auto over = [&] { return !animation || ask(kState) != BgAnimeEffect::kPlaying || ask(kLoops); };
   return scene_.run.WaitUntil(over, false) < 0 ? -1 : 0;
 }
 
 int SceneLayers::WaitBgAnimeOrSkip(int page, bool skippable) {
   scene_.transitions.FinishScreenTransition();
-  record(page).animationHeld = 0;
+  record(page).animationPlays = 0;
   const EffectSlot animation = background(page).animation;
   if (!animation) return 0;
-  const auto ask = [&](int question) { return animation->Query(Args(scene_.game.world, {question})); };
-  const int result =
-      scene_.run.WaitUntil([&] { return !animation || ask(bgAnime::kState) != bgAnime::kPlaying; }, skippable);
-  if (result == kWaitCut && animation) animation->Control(Args(scene_.game.world, {bgAnime::kStop, 0, 0}));
+  const Args state(scene_.game.world, {BgAnimeEffect::kState});
+  const auto over = [&] { return !animation || animation->Query(state) != BgAnimeEffect::kPlaying; };
+  const int result = scene_.run.WaitUntil(over, skippable);
+  if (result == kWaitCut && animation) animation->Control(Args(scene_.game.world, {BgAnimeEffect::kStop, 0, 0}));
   return result;
 }
 

@@ -6,6 +6,7 @@
 #include "objects/motion/path_motion.h"
 #include "objects/windows/choice_menu.h"
 #include "scenario/engine/game.h"
+#include "scenario/engine/music.h"
 #include "scenario/engine/window_commands.h"
 #include "scenario/nvs/nvs_scene.h"
 
@@ -79,7 +80,7 @@ int SceneRun::WaitChoice() {
     chosen = input.control - kFirstChoiceControl;
     if (chosen < 0 && serve(input, result) == PageStep::kEnd) return result;
   }
-  if (config.choiceSound) game.channels.PlayChannel(0, false);
+  if (config.choiceSound) game.channels.PlayChannel(kYesSound, false);
   if (fadeOtherChoices(chosen) != kWaitOver) return kSceneUnwinds;
 
   if (choiceEntry_) scene_.backlog.SetChosen(*choiceEntry_, chosen);

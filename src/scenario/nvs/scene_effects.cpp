@@ -4,6 +4,7 @@
 
 #include "base/number.h"
 #include "base/param_reader.h"
+#include "effects/layer/bg_anime_effect.h"
 #include "framework/settings.h"
 #include "objects/compositor/stage_canvas.h"
 #include "objects/motion/spline_path.h"
@@ -16,20 +17,7 @@ namespace vn {
 
 namespace {
 
-// What a slot of the screen runs.
-enum Kind : int32_t {
-  kFree = 0,
-  kNoise = 1,
-  kPanime = 2,
-  kQuake = 3,
-  kRast = 4,  // and two kinds of haze
-  kLoop = 7,
-  kMovie = 8,
-  kParts = 9,
-  kCross = 10,
-  kWeather = 11  // to 14
-};
-bool movesBackground(int32_t kind) { return kind == kPanime || (kind >= kRast && kind <= kLoop); }
+using enum ScreenEffectRecord::Kind;
 
 constexpr size_t kLongestText = 47;  // that a slot's record holds
 constexpr int32_t kNoisePriority = 19900, kWeatherPriority = 19950, kWeatherDepth = 600;
@@ -474,10 +462,10 @@ void SceneEffects::StopLayerEffects(int page, bool withAnimation) {
   StopEffect(layer.effect);
   for (int i = 0; i < kScreenEffects; ++i) {
     const ScreenEffectRecord& own = scene_.state.run.screenEffects[i];
-    if ((movesBackground(own.kind) && own.first == page) || own.kind == kCross) StopScreenEffectSlot(i, true);
+    if ((own.movesBackground() && own.first == page) || own.kind == kCross) StopScreenEffectSlot(i, true);
   }
-  if (withAnimation && layer.animation && scene_.layers.record(page).animationHeld) {
-    scene_.layers.BgAnimeControl(page, 4, 0, 0);
+  if (withAnimation && layer.animation && scene_.layers.record(page).animationPlays) {
+    scene_.layers.BgAnimeControl(page, BgAnimeEffect::kStop);
   }
 }
 

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "scenario/nvs/scene_layers.h"
+#include "scenario/nvs/screen_layout.h"
 #include "words/args.h"
 
 namespace vn {
@@ -29,7 +30,7 @@ struct BlurTrail {
   bool handOver = false, wait = false, skippable = false;
 };
 struct BlurZoom {
-  int32_t x = 640, y = 360;
+  int32_t x = kScreenMiddle.x, y = kScreenMiddle.y;
   std::string_view fromScale, fromAngle, toScale, toAngle;
 };
 

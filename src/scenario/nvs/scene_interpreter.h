@@ -33,6 +33,8 @@ enum SceneResult : int {
   kSceneNotOpen = -2,
   kSceneFailed = -4  // the log says why
 };
+// Of waits, whatever ended them.
+inline int unlessUnwinding(int result) { return result < 0 ? kSceneUnwinds : kSceneOk; }
 
 class SceneInterpreter {
  public:
@@ -66,7 +68,7 @@ class SceneInterpreter {
     }
     const int result = wait();
     chain_ = result == 1 ? 1 : 0;
-    return result < 0 ? kSceneUnwinds : kSceneOk;
+    return unlessUnwinding(result);
   }
 
   // Runs a script to its end, on the scene's own context: the game's own screens. 0; 1 a Call failed; 2 it cannot be

@@ -81,31 +81,25 @@ void toggle(int32_t& page) { page = page == 0; }
 
 // What a screen effect says of the two pages when they change places.
 void exchangePages(ScreenEffectRecord& effect) {
+  using enum ScreenEffectRecord::Kind;
   auto& p = effect.parameters;
+  if (effect.movesBackground() || effect.kind == kMovie) return toggle(effect.first);
   switch (effect.kind) {
-    case 0:
+    case kFree:
       break;
-    case 3:  // a quake shakes one, the other, or both
+    case kQuake:  // a quake shakes one, the other, or both
       std::swap(p[3], p[4]);
       break;
-    case 9:  // parts stand on one page, or are shown on either
+    case kParts:  // parts stand on one page, or are shown on either
       if (p[2] == 2) {
         std::swap(p[0], p[1]);
       } else {
         toggle(p[2]);
       }
       break;
-    case 10:  // a cross-fade keeps a copy of the first or the second picture, and may exchange them
+    case kCross:  // a cross-fade keeps a copy of the first or the second picture, and may exchange them
       if (p[0] != 0) p[0] = p[0] == 1 ? 2 : 1;
       toggle(p[1]);
-      break;
-    case 2:
-    case 4:
-    case 5:
-    case 6:
-    case 7:
-    case 8:
-      toggle(effect.first);
       break;
     default:  // noise and weather: shown on either
       std::swap(p[0], p[1]);

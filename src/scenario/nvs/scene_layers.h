@@ -71,11 +71,12 @@ class SceneLayers : public Watched {
   int SetBackgroundOverlay(bool on, int page, int groupMask, bool withSecond);               // 0; 1 it is so already
   int SetBackgroundViewRect(int32_t x, int32_t y, int32_t width, int32_t height, int page);  // 0; 1 failed
   // Without a name the animation goes. 0; 1 no such data; 2 it could not start.
-  int StartBgAnime(std::string_view name, int32_t frame, int32_t parameter, int page);
+  int StartBgAnime(std::string_view name, int32_t group, int32_t frame, int page);
   int StartBgMovie(std::string_view name, int parameter, int page);
-  int BgAnimeControl(int page, int operation, int32_t frame, int32_t parameter);  // 0; 1 no such operation; 2 none runs
-  int WaitBgAnime(int page);                                                      // 0; -1 unwind
-  int WaitBgAnimeOrSkip(int page, bool skippable);                                // 0; 1 cut short; -1 unwind
+  // A BgAnimeEffect::Operation, and what to select. 0; 1 no such operation; 2 none runs.
+  int BgAnimeControl(int page, int operation, int32_t group = 0, int32_t frame = 0);
+  int WaitBgAnime(int page);                        // 0; -1 unwind
+  int WaitBgAnimeOrSkip(int page, bool skippable);  // 0; 1 cut short; -1 unwind
 
   // --- Sprites. 1: there is no such place.
   int SetSpriteImage(SpriteId id, std::string_view name, SpriteDepth depth);  // -1 cleared a free one; 2 not loaded

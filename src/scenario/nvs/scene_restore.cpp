@@ -1,7 +1,6 @@
 // Shows a scene that comes from a save: pictures, effects, sounds, choices and windows, in this order, as the records
 // say. What cannot be loaded stays empty. Unless something comes up by itself, the whole screen fades in.
-#include <bit>
-
+#include "effects/layer/bg_anime_effect.h"
 #include "framework/settings.h"
 #include "objects/compositor/draw_stage.h"
 #include "objects/compositor/sprite.h"
@@ -37,15 +36,14 @@ void restoreLook(SceneLayers& layers, SpriteId id, const SpriteRecord& saved) {
   if (saved.blurLevel && !saved.blurredFirst) layers.BlurSprite(id, saved.blurLevel);
 
   Sprite& sprite = *slot.entry->sprite;
-  if (saved.animationFrame >= 0) sprite.SetOpacity(static_cast<uint8_t>(saved.animationFrame));
-  const auto [scale, angle, x, y] = saved.animationValues;
+  if (saved.opacity >= 0) sprite.SetOpacity(static_cast<uint8_t>(saved.opacity));
+  const auto& [scale, angle, anchor] = saved.turn;
   if (scale == 0) return;
-  sprite.SetAnchor(kAnyAnchor, x, y);
-  sprite.SetRotation(angle, scaleOf(std::bit_cast<float>(scale)));
+  sprite.SetAnchor(kAnyAnchor, anchor.x, anchor.y);
+  sprite.SetRotation(angle, scaleOf(scale));
 }
 
 void restoreSprites(NvsScene& scene, Appearance& appearance) {
-  enum Looping : int32_t { kMotion = 1, kParts = 2 };
   for (const int group : {0, 1, 2}) {
     for (const int page : {0, 1}) {
       for (SpriteId id{0, page, group}; scene.layers.sprite(id); ++id.index) {
@@ -53,17 +51,16 @@ void restoreSprites(NvsScene& scene, Appearance& appearance) {
         if (saved.characterIndex < 0 || scene.layers.LoadSpriteImage(id, SpriteDepth::kKeep) != 0) continue;
         restoreLook(scene.layers, id, saved);
         appearance.sprites |= page == 0;
-        appearance.byItself |= saved.loopingEffect != 0;
-        const auto duration = static_cast<uint32_t>(saved.animationParameter);
-        if (saved.loopingEffect == kMotion) {
+        appearance.byItself |= saved.loop != kNoLoop;
+        if (saved.loop == kMotionLoops) {
           // It was recorded with its end.
-          const std::string_view motion = saved.animationName.view();
+          const std::string_view motion = saved.motion.view();
           Sprite& sprite = *scene.layers.sprite(id).entry->sprite;
           const Point start = SplinePath::BeginningOf(motion, &sprite, nullptr);
           sprite.SetPosition(start.x, start.y);
-          scene.effects.StartSpPanime(id, motion, duration, true);
+          scene.effects.StartSpPanime(id, motion, static_cast<uint32_t>(saved.loopValue), true);
         }
-        if (saved.loopingEffect == kParts) scene.effects.StartSpPartsFromFile(id, saved.animationParameter, true);
+        if (saved.loop == kPartsLoop) scene.effects.StartSpPartsFromFile(id, saved.loopValue, true);
       }
     }
   }
@@ -80,21 +77,21 @@ void restorePicture(SceneLayers& layers, int page, const BackgroundRecord& saved
 
 void startAnimation(SceneLayers& layers, int page, const BackgroundRecord& saved) {
   const std::string_view name = saved.animationName.view();
-  if (saved.animationFrame != -1)
-    layers.StartBgAnime(name, saved.animationFrame, saved.animationParameter, page);
+  if (saved.animationGroup != -1)
+    layers.StartBgAnime(name, saved.animationGroup, saved.animationFrame, page);
   else
-    layers.StartBgMovie(name, saved.animationParameter, page);
+    layers.StartBgMovie(name, saved.animationFrame, page);
 }
 
 // Every step records itself anew, and the view comes last: what is baked into the background had another one.
 void restoreBackground(SceneLayers& layers, int page, const RecordedView& viewBefore, Appearance& appearance) {
-  constexpr int kPlay = 1, kWithSecond = 0x40;
+  constexpr int kWithSecond = 0x40;
   const BackgroundRecord saved = layers.record(page);
   if (!saved.animationName.empty()) startAnimation(layers, page, saved);
   BackgroundRecord& own = layers.record(page);
   own = saved;
   own.appliedFilter = own.mirroredX = own.mirroredY = own.banded = own.blurLevel = own.overlayMask = 0;
-  if (saved.overlayMask) setView(own, viewBefore);
+  if (saved.overlayMask) own.view = viewBefore;
   if (!saved.imageName.empty()) {
     restorePicture(layers, page, saved);
   } else {
@@ -103,8 +100,8 @@ void restoreBackground(SceneLayers& layers, int page, const RecordedView& viewBe
     const bool plain = saved.animationName.empty() && !saved.overlayMask;
     if (page == 0 && plain && saved.color == 0 && !appearance.sprites) appearance.byItself = true;
   }
-  if (saved.animationHeld && saved.imageName.empty()) {  // else the picture hides it
-    layers.BgAnimeControl(page, kPlay, saved.animationFrame, saved.animationParameter);
+  if (saved.animationPlays && saved.imageName.empty()) {  // else the picture hides it
+    layers.BgAnimeControl(page, BgAnimeEffect::kPlay, saved.animationGroup, saved.animationFrame);
     layers.SetBackgroundColorValue(saved.color, page);
     if (page == 0) appearance.byItself = true;
   }
@@ -112,7 +109,7 @@ void restoreBackground(SceneLayers& layers, int page, const RecordedView& viewBe
     layers.ShowView(page);
     layers.SetBackgroundOverlay(true, page, saved.overlayMask, saved.overlayMask & kWithSecond);
   }
-  setView(own, viewOf(saved));
+  own.view = saved.view;
   layers.ShowView(page);
 }
 
@@ -160,7 +157,7 @@ int NvsScene::RestoreAfterLoad(SavedScene& saved) {
   if (notice) notice->Pause(now());
   const int result = transitions.FadeScreen(true, kFade);
   if (game.messageBox.RunningNotice()) game.messageBox.RunningNotice()->Resume(now());
-  return result == kWaitUnwinds ? kSceneUnwinds : kSceneOk;
+  return unlessUnwinding(result);
 }
 
 }  // namespace vn

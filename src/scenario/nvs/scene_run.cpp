@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "framework/frame_runner.h"
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
 #include "framework/settings.h"
@@ -12,11 +11,11 @@
 #include "scenario/engine/player_input.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/nvs_text_window.h"
+#include "scenario/nvs/screen_layout.h"
 
 namespace vn {
 
 namespace {
-constexpr int32_t kBarTop = 642;  // the bar's strip reaches down to the end of the screen
 constexpr int kVoice = SceneSounds::kVoiceChannel;
 }  // namespace
 
@@ -75,6 +74,10 @@ void SceneRun::SetAutoPlay(bool on) {
 
 bool SceneRun::passFrame() { return scene_.game.frames.RunFrame() != 0; }
 
+int SceneRun::WaitUntil(const std::function<bool()>& over, bool skippable) {
+  return scene_.game.frames.WaitUntil(over, [&] { return skippable && IsHurried(kCutShort); });
+}
+
 int SceneRun::WaitTask(const Weak<TimedTask>& task, bool skippable) {
   if (!task) return kWaitOver;
   const int result = WaitUntil([&] { return !task || task->finished(); }, skippable);
@@ -85,11 +88,8 @@ int SceneRun::WaitTask(const Weak<TimedTask>& task, bool skippable) {
 int SceneRun::WaitTime(uint32_t milliseconds, bool skippable) {
   if (IsHurried(kSkipMode)) return kWaitCut;
   Stopwatch watch;
-  while (passFrame()) {
-    if (watch.Elapsed() > milliseconds || IsHurried(kSkipKey)) return kWaitOver;
-    if (skippable && IsHurried(kClick)) return kWaitCut;
-  }
-  return kWaitUnwinds;
+  return scene_.game.frames.WaitUntil([&] { return watch.Elapsed() > milliseconds || IsHurried(kSkipKey); },
+                                      [&] { return skippable && IsHurried(kClick); });
 }
 
 int SceneRun::WaitTimeFixed(uint32_t milliseconds) {
@@ -154,15 +154,14 @@ uint32_t SceneRun::characterTime() const {
 bool SceneRun::FlushText() {
   GatheredText& gathered = scene_.interpreter.gathered;
   if (gathered.text.empty()) return false;
-  WindowRecord& record = scene_.state.window;
-  record.angle = 0;
+  uint16_t& from = scene_.state.window.textFrom;
   if (!resuming()) {
-    record.textFrom = 0;
+    from = 0;
     if (scene_.state.run.read && scene_.game.settings.config.skipRead) scene_.state.run.skipPage = true;
   }
   NvsTextWindow& window = scene_.windows.message();
   window.SetPageText(gathered.text, gathered.speaker.view(), gathered.voice.view());
-  window.ShowPage(resuming() ? 0 : characterTime(), record.textFrom);
+  window.ShowPage(resuming() ? 0 : characterTime(), from);
   if (pendingVoice_.empty()) pendingVoice_ = gathered.voice.view();
   if (!resuming()) addToHistory();  // the save's has it
   gathered = {};
@@ -297,12 +296,12 @@ void SceneRun::showBar() {
 
 // Between the left and the right border of the screen, as the speaker stands.
 int32_t SceneRun::voicePan(const std::string& name) const {
-  constexpr int32_t kMiddle = 640, kWidth = 1280, kFullPan = 5000;
+  constexpr int32_t kMiddle = kScreenMiddle.x, kFullPan = 5000;
   if (!scene_.game.settings.config.voiceFromSpeaker) return 0;
   const int32_t character = LoadVoiceChannel(scene_.game, -1, name);
   int32_t x = kMiddle;
   forShownSprites(scene_.state, [&](const SpriteRecord& sprite) {
-    if (sprite.characterIndex == character) x = std::clamp(sprite.x, 0, kWidth);
+    if (sprite.characterIndex == character) x = std::clamp(sprite.x, 0, kScreenSize.width);
   });
   return (x - kMiddle) * kFullPan / kMiddle;
 }

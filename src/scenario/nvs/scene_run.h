@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -11,6 +12,7 @@
 
 #include "base/rect.h"
 #include "base/weak.h"
+#include "framework/frame_runner.h"
 #include "framework/stopwatch.h"
 #include "objects/windows/choice_list.h"
 
@@ -29,9 +31,6 @@ enum class SceneResume : uint8_t {
   kReread  // the scene file has changed since: the text of the message is read again up to such a command, but what
            // else stands there was done before
 };
-
-// What waits answer.
-enum WaitResult : int { kWaitOver = 0, kWaitCut = 1, kWaitUnwinds = -1 };
 
 class SceneRun {
  public:
@@ -57,16 +56,8 @@ class SceneRun {
   void AllowSkip();   // only what was read, when the player wants that
   void SetAutoPlay(bool on);
 
-  // --- Waits.
-  // Frames pass until over() says so; `skippable` ones also end when the player skips or clicks.
-  template <class Over>
-  int WaitUntil(Over over, bool skippable) {
-    while (passFrame()) {
-      if (over()) return kWaitOver;
-      if (skippable && IsHurried(kCutShort)) return kWaitCut;
-    }
-    return kWaitUnwinds;
-  }
+  // --- Waits, which answer a WaitResult. `skippable` ones also end when the player skips or clicks.
+  int WaitUntil(const std::function<bool()>& over, bool skippable);
   int WaitTask(const Weak<TimedTask>& task, bool skippable);  // one that is cut short is cancelled
   int WaitTime(uint32_t milliseconds, bool skippable);
   int WaitTimeFixed(uint32_t milliseconds);
@@ -85,7 +76,7 @@ class SceneRun {
   // Until the first wait of a scene that comes from a save.
   bool resuming() const { return resume_ != SceneResume::kText; }
   bool rereads() const { return resume_ == SceneResume::kReread; }
-  void EndRereading() { resume_ = SceneResume::kText; }  // what follows is new to the player
+  void EndRereading() { resume_ = SceneResume::kText; }                  // what follows is new to the player
   void SetPendingVoice(std::string_view name) { pendingVoice_ = name; }  // that the next page speaks
 
   // The player gets these choices; below 0 `firstMark` says that nobody remembers which were taken. Choices that come

@@ -81,18 +81,10 @@ int SceneSounds::PlayVoice(std::string_view name, bool looped) {
   return 0;
 }
 
-int SceneSounds::wait(const std::function<bool()>& over, const CutShort& cutShort) {
-  while (game_.frames.RunFrame() != 0) {
-    if (over()) return 0;
-    if (cutShort && cutShort()) return 1;
-  }
-  return -1;
-}
-
 int SceneSounds::WaitSoundFade(int channel, const CutShort& cutShort, bool stopThen) {
   const int picked = channelOf(channel);
-  const int result = wait([&] { return game_.channels.GetChannelFadeState(picked) == 0; }, cutShort);
-  if (result == 1 && stopThen) game_.channels.StopChannel(picked);
+  const int result = game_.frames.WaitUntil([&] { return game_.channels.GetChannelFadeState(picked) == 0; }, cutShort);
+  if (result == kWaitCut && stopThen) game_.channels.StopChannel(picked);
   return result;
 }
 
@@ -102,14 +94,14 @@ int SceneSounds::WaitSoundEnd(int channel, const CutShort& cutShort) {
     StopSound(channel);
     return 2;
   }
-  const int result = wait([&] { return !game_.channels.IsChannelPlaying(picked); }, cutShort);
-  if (result == 1) game_.channels.StopChannel(picked);
+  const int result = game_.frames.WaitUntil([&] { return !game_.channels.IsChannelPlaying(picked); }, cutShort);
+  if (result == kWaitCut) game_.channels.StopChannel(picked);
   return result;
 }
 
 int SceneSounds::WaitBgmEnd(const CutShort& cutShort) {
-  const int result = wait([&] { return game_.channels.IsBgmPlaying() == 0; }, cutShort);
-  if (result == 1 && game_.musicNumber == 0) game_.channels.StopBgm();
+  const int result = game_.frames.WaitUntil([&] { return game_.channels.IsBgmPlaying() == 0; }, cutShort);
+  if (result == kWaitCut && game_.musicNumber == 0) game_.channels.StopBgm();
   return result;
 }
 

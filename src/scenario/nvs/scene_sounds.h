@@ -35,7 +35,7 @@ class SceneSounds {
   void UnloadSounds();
   int PlayVoice(std::string_view name, bool looped);  // 0; 1 voices are off; 2 the speaker is; 3 no such voice
 
-  // 0 when it is over, 1 when it was cut short, -1 when the program ends.
+  // These answer a WaitResult.
   int WaitSoundFade(int channel, const CutShort& cutShort, bool stopThen);
   int WaitSoundEnd(int channel, const CutShort& cutShort);  // 2: a looping sound, stopped at once
   int WaitBgmEnd(const CutShort& cutShort);
@@ -48,7 +48,6 @@ class SceneSounds {
   int pickChannel(int channel);
   int channelOf(int channel) const { return channel < 0 ? -channel : channel + kFirstChannel; }
   void remember(int soundChannel, std::string_view file, bool streamed, bool looped);
-  int wait(const std::function<bool()>& over, const CutShort& cutShort);
   bool effectsOn() const;
 
   Game& game_;

@@ -14,7 +14,6 @@ namespace vn {
 
 namespace {
 
-enum Looping : int32_t { kMotionLoops = 1, kPartsLoop = 2 };
 constexpr size_t kLongestMotion = 47;  // that a record holds
 
 // The last letter of a picture's name tells how large the character is drawn: S, M or X. 0: another letter.
@@ -25,8 +24,6 @@ int sizeClass(std::string_view imageName) {
   return found == std::string::npos ? 0 : static_cast<int>(found) + 2;
 }
 constexpr int kLargest = 4;
-
-int32_t asFloat(double value) { return std::bit_cast<int32_t>(static_cast<float>(value)); }
 
 // Pictures may say where the parts of a set lie on them: blocks of a kind, their length (with itself), and records of
 // the set's number and a place.
@@ -62,10 +59,10 @@ void stayTurned(const Sprite& before, Sprite& now) {
 struct SceneEffects::SpriteEnd {
   int32_t x = 0, y = 0, opacity = -1, depth = 0;
   int32_t scale = std::bit_cast<int32_t>(1.0f), angle = 0;
-  int32_t homeX = 0, homeY = 0;
+  int32_t anchorX = 0, anchorY = 0;
   int32_t turns = 0;
 
-  std::vector<ArgValue> outs() { return {&x, &y, &opacity, &depth, &scale, &angle, &homeX, &homeY, &turns}; }
+  std::vector<ArgValue> outs() { return {&x, &y, &opacity, &depth, &scale, &angle, &anchorX, &anchorY, &turns}; }
 };
 
 void SceneEffects::recordEnd(SpriteId id, const SpriteEnd& end, bool immediate) {
@@ -74,11 +71,11 @@ void SceneEffects::recordEnd(SpriteId id, const SpriteEnd& end, bool immediate) 
   if (end.opacity >= 0) {  // else it stays as it is
     own.x = clampTo32(int64_t{own.offsetX} + end.x);
     own.y = clampTo32(int64_t{own.offsetY} + end.y);
-    own.animationFrame = end.opacity;
+    own.opacity = end.opacity;
     const auto scale = std::bit_cast<float>(end.scale), angle = std::bit_cast<float>(end.angle);
-    const bool plain = scale == 1 && angle == 0;
-    const int32_t values[] = {end.scale, static_cast<int32_t>(angle * kStepsPerTurn), end.homeX, end.homeY};
-    for (int i = 0; i < 4; ++i) own.animationValues[i] = plain ? 0 : values[i];
+    own.turn = {};
+    if (scale != 1 || angle != 0)
+      own.turn = {scale, static_cast<int32_t>(angle * kStepsPerTurn), {end.anchorX, end.anchorY}};
   }
   if (end.depth == 1) scene_.layers.SpriteToLowestDepth(id, immediate);
   if (end.depth == 2) scene_.layers.SpriteToHighestDepth(id, immediate);
@@ -87,10 +84,8 @@ void SceneEffects::recordEnd(SpriteId id, const SpriteEnd& end, bool immediate) 
 // As the sprite is now.
 void SceneEffects::recordLook(SceneLayers::SpriteSlot slot) {
   const Sprite& sprite = *slot.entry->sprite;
-  slot.record->animationFrame = sprite.GetOpacity();
-  if (!sprite.rotated()) return;
-  const int32_t values[] = {asFloat(sprite.scale()), sprite.angle(), sprite.anchor().x, sprite.anchor().y};
-  std::copy(std::begin(values), std::end(values), slot.record->animationValues);
+  slot.record->opacity = sprite.GetOpacity();
+  if (sprite.rotated()) slot.record->turn = {static_cast<float>(sprite.scale()), sprite.angle(), sprite.anchor()};
 }
 
 // Motions may bring their sprite to the front or the back of its group.
@@ -127,7 +122,7 @@ int SceneEffects::StartSpCfade(SpriteId id, std::string_view name, int32_t place
 // The sprite leaves its place, which keeps only the record. Whoever gets it lets it die.
 std::shared_ptr<SpriteEntry> SceneEffects::takeOut(SceneLayers::SpriteSlot slot) {
   StopEffect(slot.entry->effect);
-  slot.record->loopingEffect = 0;
+  slot.record->loop = kNoLoop;
   return std::make_shared<SpriteEntry>(std::exchange(*slot.entry, {}));
 }
 
@@ -187,7 +182,7 @@ int SceneEffects::StartSpPanime(SpriteId id, std::string_view motion, uint32_t d
   if (loop && motion.size() > kLongestMotion) return 3;
   SpriteRecord& own = *slot.record;
   StopEffect(slot.entry->effect);
-  own.loopingEffect = 0;
+  own.loop = kNoLoop;
   if (duration != 0 && (loop ? on() : runs())) {
     shareDepths(id.group);
     if (StartEffect(slot.entry->effect, "sp_panime", id.page,
@@ -199,9 +194,9 @@ int SceneEffects::StartSpPanime(SpriteId id, std::string_view motion, uint32_t d
     return code + 4;
   }
   if (loop) {
-    own.loopingEffect = kMotionLoops;
-    own.animationName = motion;
-    own.animationParameter = static_cast<int32_t>(duration);
+    own.loop = kMotionLoops;
+    own.motion = motion;
+    own.loopValue = static_cast<int32_t>(duration);
   }
   return 0;
 }
@@ -212,7 +207,7 @@ int SceneEffects::ApplySpPanimeNow(SpriteId id, std::string_view motion) {
   if (!slot) return 1;
   if (!slot.entry->sprite) return 2;
   StopEffect(slot.entry->effect);
-  slot.record->loopingEffect = 0;
+  slot.record->loop = kNoLoop;
   SpriteEnd end;
   std::vector<ArgValue> words{1, slot.entry->sprite.get(), motion};
   const std::vector<ArgValue> outs = end.outs();
@@ -230,7 +225,7 @@ int SceneEffects::StartSpPartsFromFile(SpriteId id, int32_t number, bool loop) {
   SpriteRecord& own = *slot.record;
   if (!slot.entry->image) return 2;
   StopEffect(slot.entry->effect);
-  own.loopingEffect = 0;
+  own.loop = kNoLoop;
   if (own.characterIndex < 0 || own.characterIndex >= kCharacters) return 3;
   const int32_t ofPicture = number;
   number = clampTo32(int64_t{number} + (sizeClass(own.imageName.view()) == kLargest ? kSetsOfLargest : kSets));
@@ -250,8 +245,8 @@ int SceneEffects::StartSpPartsFromFile(SpriteId id, int32_t number, bool loop) {
     for (int32_t i = 0; filter != 0 && parts.GetPicture(i); ++i) applyColorFilter(*parts.GetPicture(i), filter);
   }
   if (loop) {
-    own.loopingEffect = kPartsLoop;
-    own.animationParameter = ofPicture;
+    own.loop = kPartsLoop;
+    own.loopValue = ofPicture;
   }
   return 0;
 }
@@ -262,7 +257,7 @@ int SceneEffects::WaitSpriteEffect(SpriteId id, bool skippable) {
   const SceneLayers::SpriteSlot slot = scene_.layers.sprite(id);
   if (!slot) return 3;
   if (!slot.entry->effect) return 0;
-  if (std::exchange(slot.record->loopingEffect, 0) == 0) return wait(slot.entry->effect, skippable);
+  if (std::exchange(slot.record->loop, kNoLoop) == kNoLoop) return wait(slot.entry->effect, skippable);
   StopEffect(slot.entry->effect);
   return 2;
 }
@@ -270,7 +265,7 @@ int SceneEffects::WaitSpriteEffect(SpriteId id, bool skippable) {
 int SceneEffects::StopSpriteEffect(SpriteId id, bool immediate) {
   const SceneLayers::SpriteSlot slot = scene_.layers.sprite(id);
   if (!slot) return 1;
-  const bool loops = std::exchange(slot.record->loopingEffect, 0) == kMotionLoops;
+  const bool loops = std::exchange(slot.record->loop, kNoLoop) == kMotionLoops;
   if (!immediate && loops) {
     return slot.entry->effect ? slot.entry->effect->Control(Args(scene_.game.world, {0})) : 1;
   }

@@ -8,13 +8,14 @@
 #include "scenario/engine/game.h"
 #include "scenario/nvs/layer_pictures.h"
 #include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/screen_layout.h"
 
 namespace vn {
 
 namespace {
 
 // Pictures are made for the middle of the bottom edge, where their offset puts them.
-constexpr int32_t kMiddle = 640, kBottom = 720, kWidth = 1280;
+constexpr int32_t kMiddle = kScreenMiddle.x, kBottom = kScreenSize.height;
 constexpr int32_t kOtherPicture = 6;
 
 }  // namespace
@@ -99,9 +100,9 @@ void SceneLayers::clearRecord(SpriteRecord& record) {
   record.characterIndex = -1;
   record.x = record.y = 0;
   record.appliedFilter = record.mirroredX = record.mirroredY = record.blurLevel = record.blurredFirst = 0;
-  record.animationFrame = -1;
-  record.animationValues[0] = 0;
-  record.loopingEffect = 0;
+  record.opacity = -1;
+  record.turn.scale = 0;
+  record.loop = kNoLoop;
 }
 
 void SceneLayers::release(SpriteEntry& entry) {
@@ -131,7 +132,7 @@ SceneLayers::SpriteSlot SceneLayers::still(SpriteId id) {
   const SpriteSlot slot = sprite(id);
   if (!slot || !slot.entry->sprite) return slot;
   scene_.effects.StopEffect(slot.entry->effect);
-  slot.record->loopingEffect = 0;
+  slot.record->loop = kNoLoop;
   return slot;
 }
 
@@ -182,7 +183,7 @@ int SceneLayers::PlaceSpriteAtPreset(SpriteId id, int place, bool outside) {
   } else if (place == 1) {
     stand(slot, outside ? own.offsetX - slot.entry->image->GetWidth() : kMiddle / 2, kBottom);
   } else {
-    stand(slot, outside ? own.offsetX + kWidth : kMiddle + kMiddle / 2, kBottom);
+    stand(slot, outside ? own.offsetX + kScreenSize.width : kMiddle + kMiddle / 2, kBottom);
   }
   return 0;
 }

@@ -4,11 +4,11 @@
 #pragma once
 
 #include <array>
-#include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <string_view>
 
+#include "base/rect.h"
 #include "base/text.h"
 
 namespace vn {
@@ -38,6 +38,15 @@ constexpr int kPages = 2;  // 0 the shown one, 1 the one that is being prepared
 constexpr int32_t kLowestDepth[] = {20000, 10000, 30000};
 constexpr int32_t kDepthStep = 100;
 
+// What is seen of a background's picture.
+struct RecordedView {
+  Point place;
+  Rect part;          // that fills the page; left -1: none
+  float scale = 0;    // 0: none
+  int32_t angle = 0;  // 512 make a turn
+  bool operator==(const RecordedView&) const = default;
+};
+
 struct BackgroundRecord {
   FixedText<32> imageName;      // empty: a plain colour
   FixedText<32> animationName;  // of a "bg_anime" image set or a "bg_movie"
@@ -51,27 +60,20 @@ struct BackgroundRecord {
   uint8_t blurLevel = 0;
   uint8_t blurredFirst = 0;  // before the filter
   uint8_t gap79 = 0;
-  int32_t x = 0, y = 0;
-  int32_t viewLeft = -1, viewTop = 0, viewRight = 0, viewBottom = 0;  // left -1: none
-  float scale = 0;                                                    // 0: none
-  int32_t angle = 0;
-  int32_t animationHeld = 0;
-  int32_t animationFrame = -1;
-  int32_t animationParameter = 0;
+  RecordedView view{.part = {.left = -1}};
+  int32_t animationPlays = 0;   // in place of the picture
+  int32_t animationGroup = -1;  // -1: it is a movie
+  int32_t animationFrame = 0;   // where it begins; of a movie its parameter
 };
 static_assert(sizeof(BackgroundRecord) == 124);
 
-// What is seen of a background: its fields `x` to `angle`.
-using RecordedView = std::array<int32_t, 8>;
-inline RecordedView viewOf(const BackgroundRecord& record) {
-  RecordedView view;
-  std::memcpy(view.data(), &record.x, sizeof(view));
-  return view;
-}
-inline void setView(BackgroundRecord& record, const RecordedView& view) {
-  std::memcpy(&record.x, view.data(), sizeof(view));
-}
-static_assert(offsetof(BackgroundRecord, animationHeld) - offsetof(BackgroundRecord, x) == sizeof(RecordedView));
+// How a sprite is zoomed and turned.
+struct RecordedTurn {
+  float scale = 0;    // 0: it is neither
+  int32_t angle = 0;  // 512 make a turn
+  Point anchor;       // that stays, from the picture's corner
+};
+enum SpriteLoop : int32_t { kNoLoop = 0, kMotionLoops = 1, kPartsLoop = 2 };
 
 struct SpriteRecord {
   FixedText<32> imageName;      // upper case; empty: the place is free
@@ -82,11 +84,11 @@ struct SpriteRecord {
   uint8_t appliedFilter = 0;
   uint8_t mirroredX = 0, mirroredY = 0;
   uint8_t blurLevel = 0;
-  int32_t animationFrame = -1;
-  int32_t animationValues[4] = {};
-  int32_t loopingEffect = 0;
-  int32_t animationParameter = 0;
-  FixedText<48> animationName;
+  int32_t opacity = -1;  // -1: full
+  RecordedTurn turn;
+  SpriteLoop loop = kNoLoop;  // what goes on without end
+  int32_t loopValue = 0;      // the motion's duration, or the number of the parts
+  FixedText<48> motion;
   uint8_t blurredFirst = 0;  // before the filter
   uint8_t gap137[3] = {};
 };
@@ -94,7 +96,22 @@ static_assert(sizeof(SpriteRecord) == 140);
 
 // What a screen effect slot runs.
 struct ScreenEffectRecord {
-  int32_t kind = 0;  // 0: the slot is free
+  enum Kind : int32_t {
+    kFree = 0,
+    kNoise = 1,
+    kPanime = 2,
+    kQuake = 3,
+    kRast = 4,  // and two kinds of haze
+    kLoop = 7,
+    kMovie = 8,
+    kParts = 9,
+    kCross = 10,
+    kWeather = 11  // to 14
+  };
+  // Those whose first number is the page of the background that they move.
+  bool movesBackground() const { return kind == kPanime || (kind >= kRast && kind <= kLoop); }
+
+  int32_t kind = kFree;
   int32_t first = 0;
   int32_t parameters[5] = {};
   FixedText<48> text;
@@ -103,11 +120,7 @@ static_assert(sizeof(ScreenEffectRecord) == 76);
 
 // The message window.
 struct WindowRecord {
-  int32_t x = 640, y = 626;  // anchor
-  int32_t homeX = 640, homeY = 626;
-  int32_t values[2] = {-1, -1};
-  int32_t angle = 0;
-  int32_t rotation = 0, anchor = 0;
+  int32_t reserved[9] = {640, 626, 640, 626, -1, -1};
   uint8_t shown = 0;
   uint8_t empty = 0;      // shown although it has no text
   uint16_t textFrom = 0;  // where the lines that are seen begin in the page's text, which may be longer than the window

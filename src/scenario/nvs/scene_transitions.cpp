@@ -3,7 +3,6 @@
 #include <cstdio>
 
 #include "display/images/library_operations.h"
-#include "framework/frame_runner.h"
 #include "objects/compositor/stage_canvas.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
@@ -171,17 +170,13 @@ int SceneTransitions::CrossFadeToPage(uint32_t duration, int pageMode, unsigned 
   if (const int code = begin("cross", {timeOr(duration)}, static_cast<uint8_t>(pageMode), true, true)) {
     return std::max(code, 2);
   }
-  bool cut = false;
-  const auto over = [&] {
-    cut = drawing() && scene_.run.IsHurried(cutShortBy);
-    return cut || !drawing();
-  };
-  const bool unwinds = scene_.run.WaitUntil(over, false) == kWaitUnwinds;
-  if (StageCanvas* screen = scene_.page(0)) screen->EndTransition(!unwinds);
-  if (unwinds) return kWaitUnwinds;
+  const int result =
+      scene_.game.frames.WaitUntil([&] { return !drawing(); }, [&] { return scene_.run.IsHurried(cutShortBy); });
+  if (StageCanvas* screen = scene_.page(0)) screen->EndTransition(result != kWaitUnwinds);
+  if (result == kWaitUnwinds) return result;
   if (pageMode != 0) scene_.layers.SwapBackgroundPages();
   if (pageMode == kStages) scene_.layers.SwapLayerGroupPages();
-  return cut ? kWaitCut : kWaitOver;
+  return result;
 }
 
 int SceneTransitions::FadeScreen(bool in, uint32_t duration) {

@@ -8,6 +8,7 @@
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/nvs_text_window.h"
+#include "scenario/nvs/screen_layout.h"
 
 namespace vn {
 
@@ -83,15 +84,13 @@ void SceneWindows::createNamePlate(DrawList& list) {
 
 // Never seen: it measures texts, and the history shows it.
 void SceneWindows::createPanel(DrawList& list) {
-  constexpr Size kSize{758, 637};
-  constexpr int32_t kLineHeight = 41;  // has room for ruby
   panel_ = std::make_unique<NvsTextWindow>(*this, scene_.game.frameTasks, scene_.game.images);
   NvsTextWindow& window = *panel_;
   window.SetWindowColor(1, 0, 0, false);
-  window.Create({&list, kPriority}, kSize, {232, 49}, &scene_.fonts.panel.text, &scene_.fonts.panel.ruby);
+  window.Create({&list, kPriority}, kPanelSize, kPanelPlace, &scene_.fonts.panel.text, &scene_.fonts.panel.ruby);
   window.SetMargins({2, 0, 2, 0}, false);  // for the edges of letters
   window.SetInsets({}, false);
-  window.layout.minimumLineHeight = kLineHeight;
+  window.layout.minimumLineHeight = kPanelLine;
   window.layout.rubyGap = 2;
   window.indentCharacters = speechBegins();
   window.joinsLines = true;

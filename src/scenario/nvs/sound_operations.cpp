@@ -11,9 +11,6 @@ namespace {
 using Scene = NvsScene;
 using Args = SceneArgs;
 
-// Of waits that answer more than 0 when they were cut short.
-int unlessUnwinding(int result) { return result < 0 ? kSceneUnwinds : kSceneOk; }
-
 int OpFadeToColor(Scene& scene, const Args& args) {
   return unlessUnwinding(scene.transitions.FlashColor(args.at(0).value, args.at(1).value));
 }

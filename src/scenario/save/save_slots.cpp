@@ -130,7 +130,7 @@ int SaveSlots::takePicture(DibSurface& picture) const {
       picture.LoadImage(game_.images, path, kPlainSurface) == 0)
     return 0;
   if (picture.Create(shown->GetWidth(), shown->GetHeight(), 32, kPlainSurface) != 0) return kNoMemory;
-  const bool withWindows = game_.settings.config.composeOpaque == 0;
+  const bool withWindows = !game_.settings.config.hideWindowsInSaves;
   shown->GetStage()->ComposeInto(&picture, kButId, kNotInSaves, withWindows);
   return 0;
 }

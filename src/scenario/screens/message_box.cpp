@@ -15,15 +15,16 @@
 #include "platform/encoding.h"
 #include "platform/threads.h"
 #include "scenario/engine/game.h"
+#include "scenario/engine/music.h"
 #include "scenario/engine/place_sprite.h"
 #include "scenario/engine/player_input.h"
+#include "scenario/nvs/screen_layout.h"
 #include "scenario/screens/saved_controls.h"
 
 namespace vn {
 
 namespace {
 
-constexpr Size kScreen{1280, 720};
 constexpr uint32_t kPriority = 100;
 constexpr uint32_t kPaper = 0xFFF9D9BB;
 constexpr uint32_t kZoomTime = 140, kPointerTime = 140;
@@ -72,7 +73,7 @@ void MessageBoxWindow::CancelNotice() {
 }
 
 int MessageBoxWindow::ShowNotice(std::string_view text, uint32_t delay) {
-  constexpr Point kMargin{8, 3}, kBelow{12 - kMargin.x, 720}, kShown{12 - kMargin.x, 689 - kMargin.y};
+  constexpr Point kMargin{8, 3}, kBelow{12 - kMargin.x, kScreenSize.height}, kShown{12 - kMargin.x, 689 - kMargin.y};
   constexpr uint32_t kStep = 400, kPlate = 0xFF101010;  // it may stand over the buttons of a bar
   constexpr uint8_t kBlend = 2;
   CancelNotice();
@@ -96,7 +97,7 @@ int MessageBoxWindow::ShowNotice(std::string_view text, uint32_t delay) {
   const Weak<TimedTask> started = motion.get();
   if (MotionAlongPoints::Start(std::move(motion), game_.frameTasks, &noticeSprite_) != 0) return 3;
   notice_ = started;
-  game_.channels.PlayChannel(0, false);
+  game_.channels.PlayChannel(kYesSound, false);
   return 0;
 }
 
@@ -106,7 +107,7 @@ int MessageBoxWindow::MovePointerTo(UiObject* object, bool wait, Weak<TimedTask>
   constexpr int kOnlyKeys = 1, kNothing = -2;
   if (!object) return kNothing;
   const DrawNode* node = object->GetSprite(0);
-  if (!node || game_.pointer.IsMouseAt(kScreen.width - 1, kScreen.height - 1)) {
+  if (!node || game_.pointer.IsMouseAt(kScreenSize.width - 1, kScreenSize.height - 1)) {
     game_.controls.SetFocus(object);
     return kOnlyKeys;
   }
@@ -245,12 +246,13 @@ int MessageBoxWindow::open(Box& box, const Question& question) {
   SurfaceSprite& chosen = box.two && question.defaultButton != 0 ? box.second : box.first;
   const Point pointer = game_.pointer.position();
   const bool onScreen =
-      pointer.x >= 0 && pointer.x < kScreen.width - 1 && pointer.y >= 0 && pointer.y < kScreen.height - 1;
-  Point at{question.x.value_or((kScreen.width - width) >> 1), question.y.value_or((kScreen.height - height) >> 1)};
+      pointer.x >= 0 && pointer.x < kScreenSize.width - 1 && pointer.y >= 0 && pointer.y < kScreenSize.height - 1;
+  Point at{question.x.value_or((kScreenSize.width - width) >> 1),
+           question.y.value_or((kScreenSize.height - height) >> 1)};
   if (question.underPointer && onScreen) {
     at = {pointer.x - chosen.GetX() - chosen.GetWidth() / 2, pointer.y - chosen.GetY() - chosen.GetHeight() / 2};
-    at = {std::clamp(at.x, 0, std::max(kScreen.width - width, 0)),
-          std::clamp(at.y, 0, std::max(kScreen.height - height, 0))};
+    at = {std::clamp(at.x, 0, std::max(kScreenSize.width - width, 0)),
+          std::clamp(at.y, 0, std::max(kScreenSize.height - height, 0))};
   }
   box.place = box.place.moved(at.x, at.y);
   box.sprite.SetPosition(at.x, at.y);
@@ -271,7 +273,6 @@ int MessageBoxWindow::waitForAnswer() {
 }
 
 int MessageBoxWindow::ShowModal(const Question& question) {
-  constexpr int32_t kYesSound = 0, kOkSound = 1, kNoSound = 2;
   DrawStage* stage = question.stage ? question.stage : ResolveStage(game_.display.GetScreenImage());
   if (!stage || !stage->secondList()) return kNoScreen;
   const SavedControls before(game_.controls);
@@ -288,7 +289,7 @@ int MessageBoxWindow::ShowModal(const Question& question) {
   if (result == kNo)
     game_.channels.PlayChannel(kNoSound, false);
   else if (!question.silent)
-    game_.channels.PlayChannel(question.kind == Kind::kOk ? kOkSound : kYesSound, false);
+    game_.channels.PlayChannel(question.kind == Kind::kOk ? kOpenSound : kYesSound, false);
   return question.zooms && zoom(box, false) != 0 ? kUnwinds : result;
 }
 

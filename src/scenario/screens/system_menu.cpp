@@ -12,18 +12,20 @@
 #include "platform/encoding.h"
 #include "platform/log.h"
 #include "scenario/engine/game.h"
+#include "scenario/engine/music.h"
 #include "scenario/engine/place_sprite.h"
 #include "scenario/engine/window_commands.h"
 #include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/screen_layout.h"
 #include "scenario/screens/saved_controls.h"
 
 namespace vn {
 
 namespace {
 
-constexpr Size kScreen{1280, 720}, kMenu{148, 330};
+constexpr Size kMenu{148, 330};
 constexpr uint32_t kPriority = 899;
-constexpr int32_t kTag = 5, kMenuSound = 1;
+constexpr int32_t kTag = 5;
 constexpr int32_t kItemHeight = 24, kFirstItem = 43;
 
 // What the objects of the layout do, in its order.
@@ -50,7 +52,7 @@ Point SystemMenu::place(bool& moved) const {
   const Game& game = scene_.game;
   const int32_t item = std::min<int32_t>(game.settings.config.firstMenuItem, kItems - 1);
   const int32_t above = kItemHeight * item + kFirstItem;
-  constexpr int32_t kRight = kScreen.width - kMenu.width, kLower = kScreen.height - kMenu.height;
+  constexpr int32_t kRight = kScreenSize.width - kMenu.width, kLower = kScreenSize.height - kMenu.height;
   const Point pointer = game.pointer.position();
   const PointerEdge edge = game.pointer.edge();
   Point at{pointer.x - 71, pointer.y - above};
@@ -117,7 +119,7 @@ int32_t SystemMenu::choose() {
     const MouseInput& mouse = game.input.mouse;
     if (game.keys.IsTriggered(kActionCancel) || mouse.IsPressed(MouseInput::kRight) ||
         (mouse.IsPressed(MouseInput::kLeft) && !base_.HitTest(pointer.x, pointer.y, false))) {
-      game.channels.PlayChannel(kMenuSound, false);
+      game.channels.PlayChannel(kOpenSound, false);
       return kNothing;
     }
   }
@@ -146,7 +148,7 @@ int32_t SystemMenu::Run() {
     item->MoveTo(item->GetX() + at.x, item->GetY() + at.y);
   }
   enableItems();
-  game.channels.PlayChannel(kMenuSound, false);
+  game.channels.PlayChannel(kOpenSound, false);
   if (!game.settings.config.menusAtOnce) {
     auto effect = std::make_unique<SpFadeEffect>(kItems + 1);
     fade_ = effect.get();
@@ -156,7 +158,7 @@ int32_t SystemMenu::Run() {
 
   UiObject* first = items_[std::min<int32_t>(game.settings.config.firstMenuItem, kItems - 1)].get();
   int32_t result = kNothing;
-  if (game.pointer.IsMouseAt(kScreen.width - 1, kScreen.height - 1))
+  if (game.pointer.IsMouseAt(kScreenSize.width - 1, kScreenSize.height - 1))
     game.controls.SetFocus(first);
   else if (moved && scene_.run.MovePointerTo({first->GetX() + kInItem.x, first->GetY() + kInItem.y}) < 0)
     result = kUnwinds;

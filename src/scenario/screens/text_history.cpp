@@ -13,6 +13,7 @@
 #include "scenario/engine/window_commands.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/nvs_text_window.h"
+#include "scenario/nvs/screen_layout.h"
 #include "scenario/screens/history_picture.h"
 #include "scenario/screens/saved_controls.h"
 
@@ -20,8 +21,7 @@ namespace vn {
 
 namespace {
 
-constexpr Rect kText{232, 49, 232 + 758, 49 + 637};
-constexpr int32_t kPage = 637, kLine = 41, kBetween = 21, kEndOfPassage = 8, kBelowText = 4;
+constexpr int32_t kPage = kPanelSize.height, kLine = kPanelLine, kBetween = 21, kEndOfPassage = 8, kBelowText = 4;
 constexpr uint32_t kBasePriority = 5000, kTextPriority = 4500, kPriority = 4000, kSignPriority = 3999;
 constexpr uint32_t kPicturePriority = 5100;  // behind all that
 constexpr int32_t kTag = 6;
@@ -30,7 +30,6 @@ constexpr uint32_t kWhite = 0xFFFFFF, kGrey = 0xA0A0A0, kYellow = 0xEEE000;
 constexpr Size kSign{32, 33};
 constexpr int32_t kNameBehindSign = 36;
 constexpr int32_t kCloseId = 0, kFirstButtonId = 1;
-constexpr int32_t kOpenSound = 1, kCloseSound = 2, kHideSound = 3;
 
 constexpr MenuCommand kClosed[] = {MenuCommand::kSave, MenuCommand::kLoad, MenuCommand::kTitle};
 
@@ -154,7 +153,8 @@ bool TextHistory::create() {
   const StagePlace place{.list = list, .priority = kPriority, .tag = kTag};
   for (size_t i = 0; i < kButtons; ++i) {
     HistoryVoiceButton& button = buttons_[i];
-    button.Setup(place, Rect::at(kText.left, kText.top, 1, 1), {.idle = 0, .hover = 0x400080FF, .pressed = 0x4040B0FF});
+    button.Setup(place, Rect::at(kPanelPlace.x, kPanelPlace.y, 1, 1),
+                 {.idle = 0, .hover = 0x400080FF, .pressed = 0x4040B0FF});
     button.SetId(kFirstButtonId + static_cast<int32_t>(i));
     button.Show(false);
     if (voiceSign_.GetWidth() > 0) {
@@ -246,12 +246,12 @@ void TextHistory::placeButtons() {
     if (top >= bottom) continue;
     HistoryVoiceButton& button = buttons_[next];
     shown_[next++] = i;
-    button.MoveTo(kText.left, kText.top + top);
-    button.Resize({static_cast<int32_t>(kText.width()), bottom - top});
+    button.MoveTo(kPanelPlace.x, kPanelPlace.y + top);
+    button.Resize({kPanelSize.width, bottom - top});
     button.Show(true);
     const int32_t signTop = passage.top - top_ + kInPassage.y;
     const int32_t from = std::clamp(-signTop, 0, kSign.height), to = std::clamp(kPage - signTop, 0, kSign.height);
-    button.icon.SetPosition(kText.left + kInPassage.x, kText.top + signTop + from);
+    button.icon.SetPosition(kPanelPlace.x + kInPassage.x, kPanelPlace.y + signTop + from);
     button.ShowIcon(from, passage.voice.empty() ? from : to);
   }
   for (; next < kButtons; ++next) {
@@ -354,14 +354,14 @@ void TextHistory::showPicture(const BacklogList::LayerBlock& record) {
 // Until he has seen enough of it.
 TextHistory::Step TextHistory::lookAtScene() {
   Game& game = scene_.game;
-  game.channels.PlayChannel(kHideSound, false);
+  game.channels.PlayChannel(kSwitchSound, false);
   show(false);
   for (;;) {
     if (game.frames.RunFrame() == 0) return Step::kUnwinds;
     const bool closes = game.keys.IsTriggered(kActionCancel) || game.input.mouse.IsPressed(MouseInput::kRight);
     if (!closes && !game.keys.IsTriggered(kActionHideWindow)) continue;
     show(true);
-    game.channels.PlayChannel(closes ? kCloseSound : kHideSound, false);
+    game.channels.PlayChannel(closes ? kNoSound : kSwitchSound, false);
     return closes ? Step::kCloseAtOnce : Step::kStay;
   }
 }
@@ -394,7 +394,7 @@ int TextHistory::Run() {
   Step step = Step::kStay;
   while (step == Step::kStay) step = passFrame();
   if (step == Step::kUnwinds) return -1;
-  if (step == Step::kClose) game.channels.PlayChannel(kCloseSound, false);
+  if (step == Step::kClose) game.channels.PlayChannel(kNoSound, false);
   for (HistoryVoiceButton& button : buttons_) button.Show(false);
   if (step != Step::kCloseAtOnce && fade(false) < 0) return -1;
   if (spoken_ && game.settings.config.pageEndsVoice) game.channels.UnloadChannel(SceneSounds::kVoiceChannel);
