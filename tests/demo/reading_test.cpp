@@ -21,17 +21,20 @@ struct Pages : std::vector<std::string> {
   }
 };
 
-TEST(DemoReading, WhoSkipsStillHearsTheStoryThatHeChose) {
+TEST(DemoReading, WhoSkipsStillHearsTheStoryThatHeChoseAndTheEnd) {
   DemoReader reader;
   Pages pages;
   reader.onPage = [&](DemoPlayer& player, const std::string& page) {
-    if (pages.add(page) && pages.count("花嫁さん") == 0) return player.tap(kSkipKey), true;
+    const bool fresh = pages.add(page);
+    const bool inStory = pages.count("花嫁さん") != pages.count("ほどくのが惜しくて");
+    if (fresh && !inStory && pages.count("と書いた") == 0) return player.tap(kSkipKey), true;
     return false;
   };
   EXPECT_EQ(reader.read(DEMO_GAME), 0);
   EXPECT_LT(pages.size(), 40u) << "pages were skipped";
   EXPECT_EQ(pages.count("花嫁さん"), 1u);
   EXPECT_EQ(pages.count("ほどくのが惜しくて"), 1u);
+  EXPECT_EQ(pages.count("と書いた"), 1u) << "once he has signed";
 }
 
 TEST(DemoReading, AutoPlayAndHistoryLastIntoTheEnd) {
