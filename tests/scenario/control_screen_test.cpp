@@ -210,6 +210,10 @@ TEST_F(MessageAmongControls, KeysThatControlsTakeTurnNoPage) {
     tap({kReturn});
     expectPage(0, "control " + std::to_string(id));
   }
+  then([=] { focus(11); });
+  then([this] { game.hold(SceneReader::kControl); });
+  then([this] { game.let(SceneReader::kControl); });
+  expectPage(0, "Control, which skips, while the player types");
   then([this] { game.game->controls.SetFocus(nullptr); });
   tap({kReturn});
   expectPage(1, "none");

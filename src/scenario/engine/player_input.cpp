@@ -2,6 +2,7 @@
 
 #include "framework/input_manager.h"
 #include "framework/settings.h"
+#include "framework/text_input.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
@@ -17,11 +18,13 @@ SkipKeys skipKeys(const Game& game) {
 
 bool IsSkipKeyDown(const Game& game) {
   const SkipKeys keys = skipKeys(game);
+  if (game.typing.ime.IsOpen()) return false;
   return game.input.keyboard.IsDown(keys.left) || game.input.keyboard.IsDown(keys.right);
 }
 
 bool IsSkipKeyPressed(const Game& game) {
   const SkipKeys keys = skipKeys(game);
+  if (game.typing.ime.IsOpen()) return false;
   return game.input.keyboard.IsPressed(keys.left) || game.input.keyboard.IsPressed(keys.right);
 }
 

@@ -11,7 +11,7 @@ namespace vn {
 
 struct Game;
 
-// Control or Shift, as the player wishes.
+// Control or Shift, as the player wishes. While he types they belong to the text.
 bool IsSkipKeyDown(const Game& game);
 bool IsSkipKeyPressed(const Game& game);
 
