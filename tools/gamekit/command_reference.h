@@ -98,7 +98,7 @@ Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folde
   GetFileWriteTime("name", [&year], [&month], [&day], [&hour], [&minute], [&second], [&weekday])
   AcceptDroppedFiles(on), GetDroppedFile(index), ClearDroppedFiles(): index -1: how many there are
   OpenFileDialog("title", path, name, "folder", "filter"), SaveFileDialog("title", path, name, "folder", "filter",
-      "extension")
+      "extension"): the filter is "Texts\t*.txt;*.log\tAll\t*"
   FolderDialog("title", "folder", path)
   RunProgram("command", wait, "output"), CreateDirectory("path"), MoveFile("from", "to"), CopyFileIfNewer("from", "to",
       mode)
