@@ -6,7 +6,6 @@
 #include "objects/compositor/canvas_objects.h"
 #include "objects/compositor/color_rect_sprite.h"
 #include "scenario/game_fixture.h"
-#include "scenario/vm/command_names.h"
 #include "sound/movies/film_deck_movie.h"
 
 namespace vn {
@@ -27,10 +26,7 @@ class FilmCommands : public testing::Test {
     game.display.SetScreenImage(&screen);
   }
 
-  int32_t call(const std::string& name, const std::vector<ArgValue>& values = {}) {
-    const auto found = std::find(kCommandNames.begin(), kCommandNames.end(), "Cmd" + name);
-    return game.game->callCommand(static_cast<int>(found - kCommandNames.begin()), Args(*game.world, values));
-  }
+  int32_t call(const std::string& name, const std::vector<ArgValue>& values = {}) { return game.call(name, values); }
   void frames(int count) {
     while (count-- > 0) game.RunFrame();
   }

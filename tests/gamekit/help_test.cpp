@@ -3,6 +3,7 @@
 
 #include "gamekit/reference.h"
 #include "gamekit/script.h"
+#include "gamekit/script_code.h"
 #include "gamekit/script_reference.h"
 #include "scenario/nvs/scene_operation_names.h"
 #include "scenario/vm/command_names.h"
@@ -11,10 +12,7 @@ namespace vn::gamekit {
 namespace {
 
 TEST(GamekitHelp, KnowsEveryCommand) {
-  for (std::string_view name : kCommandNames) {
-    if (name.starts_with("Cmd")) name.remove_prefix(3);
-    EXPECT_TRUE(commandUse(name)) << name;
-  }
+  for (int i = 0; i < kCommandCount; ++i) EXPECT_TRUE(commandUse(commandName(i))) << commandName(i);
   for (const std::string_view name : kSceneOperationNames) EXPECT_TRUE(name.empty() || sceneUse(name)) << name;
 }
 

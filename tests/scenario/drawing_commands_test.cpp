@@ -5,16 +5,12 @@
 #include "display/pictures.h"
 #include "objects/text/glyph_font.h"
 #include "scenario/game_fixture.h"
-#include "scenario/vm/command_names.h"
 
 namespace vn {
 namespace {
 
 struct DrawingCommands : testing::Test {
-  int32_t call(std::string_view name, const std::vector<ArgValue>& words) {
-    const auto found = std::find(kCommandNames.begin(), kCommandNames.end(), name);
-    return game.game->callCommand(static_cast<int>(found - kCommandNames.begin()), Args(*game.world, words));
-  }
+  int32_t call(const std::string& name, const std::vector<ArgValue>& words) { return game.call(name, words); }
   GameFixture game;
 };
 

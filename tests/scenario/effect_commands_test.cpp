@@ -5,17 +5,13 @@
 #include "objects/compositor/canvas_objects.h"
 #include "objects/compositor/color_rect_sprite.h"
 #include "scenario/game_fixture.h"
-#include "scenario/vm/command_names.h"
 
 namespace vn {
 namespace {
 
 class EffectCommands : public testing::Test {
  protected:
-  int32_t call(std::string_view name, const std::vector<ArgValue>& values) {
-    const auto found = std::find(kCommandNames.begin(), kCommandNames.end(), name);
-    return game.game->callCommand(static_cast<int>(found - kCommandNames.begin()), Args(*game.world, values));
-  }
+  int32_t call(const std::string& name, const std::vector<ArgValue>& values) { return game.call(name, values); }
   void frames(int count) {
     while (count-- > 0) game.RunFrame();
   }

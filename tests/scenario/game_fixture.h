@@ -19,6 +19,7 @@
 #include "framework/task_list.h"
 #include "framework/text_input.h"
 #include "gamekit/script.h"
+#include "gamekit/script_code.h"
 #include "objects/graphics.h"
 #include "objects/text/font_system.h"
 #include "platform/encoding.h"
@@ -147,6 +148,11 @@ class GameFixture : public FrameRunner {
   }
   // The text whose address the script left there.
   std::string text() { return toUtf8(world->memory.text(static_cast<Address>(result()))); }
+  // A command by its name in scripts; what it answers.
+  int32_t call(const std::string& command, const std::vector<ArgValue>& words = {}) {
+    return callCommand(command, Args(*world, words));
+  }
+  int32_t callAt(const std::string& command, Address words) { return callCommand(command, Args::at(*world, words)); }
 
   // Time goes on by a frame. 0 once `framesLeft` have passed, or when everything must unwind.
   int RunFrame() override {
@@ -189,6 +195,11 @@ class GameFixture : public FrameRunner {
   std::unique_ptr<Game> game;
 
  private:
+  int32_t callCommand(const std::string& command, const Args& args) {
+    const int number = gamekit::findCommand(command);
+    if (number < 0) throw std::invalid_argument("there is no command " + command);
+    return game->callCommand(number, args);
+  }
   LogListener listener_{[this](Level, const std::string& line) { log += toUtf8(line) + "\n"; }};
 };
 

@@ -6,7 +6,6 @@
 #include "display/pictures.h"
 #include "objects/compositor/canvas_objects.h"
 #include "scenario/game_fixture.h"
-#include "scenario/vm/command_names.h"
 
 namespace vn {
 namespace {
@@ -31,13 +30,9 @@ struct MessageWindowTest : testing::Test {
     frame();
   }
 
-  int32_t call(std::string_view name, const std::vector<ArgValue>& values) {
-    const auto found = std::find(kCommandNames.begin(), kCommandNames.end(), name);
-    EXPECT_NE(found, kCommandNames.end()) << name;
-    return game.game->callCommand(static_cast<int>(found - kCommandNames.begin()), Args(*game.world, values));
-  }
+  int32_t call(const std::string& name, const std::vector<ArgValue>& values) { return game.call(name, values); }
   template <class T>
-  T* make(std::string_view name, const std::vector<ArgValue>& values) {
+  T* make(const std::string& name, const std::vector<ArgValue>& values) {
     return game.world->handles.find<T>(static_cast<Handle>(call(name, values)));
   }
   void say(const std::string& utf8, uint16_t number = 0) {
@@ -450,14 +445,13 @@ TEST_F(MessageWindowTest, MenusAreMadeByCommands) {
 TEST_F(MessageWindowTest, CommandsReadNoFurtherThanTheirArguments) {
   ChoiceMenu* menu = make<ChoiceMenu>("CmdCreateWidgetKind6", {20, 200, 200, 40, 4, &font, 6});
   ScrollBar* bar = make<ScrollBar>("CmdCreateSurfaceImageWidget", {300, 10, 0, 65535});
-  const auto callWith = [&](std::string_view name, std::vector<Word> words) {
+  const auto callWith = [&](const std::string& name, std::vector<Word> words) {
     constexpr Word kNowhere = 0x11;  // no text, variable or object is there
     words.push_back(65535);
     words.resize(words.size() + 12, kNowhere);
     const Address first = game.world->memory.allocate(static_cast<uint32_t>(words.size()) * 4);
     for (size_t i = 0; i < words.size(); ++i) game.world->memory.setWord(first + static_cast<Address>(4 * i), words[i]);
-    const auto found = std::find(kCommandNames.begin(), kCommandNames.end(), name);
-    return game.game->callCommand(static_cast<int>(found - kCommandNames.begin()), Args::at(*game.world, first));
+    return game.callAt(name, first);
   };
   const auto handle = [&](Watched* object, Family family) { return game.world->handles.handleOf(object, family); };
   const Word ownMenu = handle(menu, Family::kControl), ownWindow = handle(window, Family::kControl),

@@ -71,11 +71,10 @@ class Round {
   // Controls as an author would make them, since wild numbers rarely do.
   void makeScreen() {
     ScriptMemory& memory = game_.world->memory;
-    const auto run = [&](std::string_view name, std::initializer_list<int32_t> values) {
-      const auto number = std::ranges::find(kCommandNames, name) - std::begin(kCommandNames);
+    const auto run = [&](const std::string& name, std::initializer_list<int32_t> values) {
       Address place = words_;
       for (const int32_t value : values) memory.setWord(std::exchange(place, place + 4), static_cast<Word>(value));
-      const int32_t result = game_.game->callCommand(static_cast<int>(number), Args::at(*game_.world, words_));
+      const int32_t result = game_.callAt(name, words_);
       if (HandleTable::isHandle(static_cast<uint32_t>(result))) keep(static_cast<Handle>(result));
       return result;
     };

@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "gamekit/gamekit.h"
+#include "gamekit/guess.h"
 #include "gamekit/reference.h"
 #include "platform/encoding.h"
 #include "platform/host/disk.h"

@@ -2,15 +2,16 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstdio>
 #include <cstdlib>
 #include <map>
-#include <numeric>
 #include <optional>
 #include <stdexcept>
 
 #include "gamekit/command_reference.h"
 #include "gamekit/effect_reference.h"
 #include "gamekit/gamekit.h"
+#include "gamekit/guess.h"
 #include "gamekit/scene_reference.h"
 #include "gamekit/script_code.h"
 #include "gamekit/script_reference.h"
@@ -200,28 +201,6 @@ const CommandUse* sceneUse(std::string_view name) {
   static const Uses uses = readUses(kSceneReference, true);
   return find(uses, name);
 }
-
-// --- Misspelt names.
-
-void Guess::offer(std::string_view name) {
-  const auto lower = [](char c) { return std::tolower(static_cast<unsigned char>(c)); };
-  // How many letters are wrong, missing or too many.
-  std::vector<size_t> row(name.size() + 1);
-  std::iota(row.begin(), row.end(), 0);
-  for (size_t i = 0; i < wrong_.size(); ++i) {
-    size_t before = std::exchange(row[0], i + 1);
-    for (size_t j = 0; j < name.size(); ++j) {
-      const size_t same = before + (lower(wrong_[i]) != lower(name[j]));
-      before = row[j + 1];
-      row[j + 1] = std::min({same, row[j] + 1, before + 1});
-    }
-  }
-  if (row.back() >= distance_) return;
-  distance_ = row.back();
-  best_ = name;
-}
-
-std::string Guess::text() const { return best_.empty() ? "" : "; is '" + best_ + "' meant?"; }
 
 int help(Arguments arguments) {
   const std::map<std::string, const char*> texts = {{"script", kScriptReference},

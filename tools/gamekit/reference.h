@@ -47,16 +47,4 @@ const CommandUse* effectUse(std::string_view kind, std::string_view name, const 
 // "; is 'cross' meant?" for a name that none of them has. Nothing for one that is like no other: a plug-in may have it.
 std::string effectMeant(std::string_view kind, std::string_view name);
 
-// Finds the name that somebody may have misspelt.
-class Guess {
- public:
-  explicit Guess(std::string wrong) : wrong_(std::move(wrong)), distance_((wrong_.size() + 1) / 3 + 1) {}
-  void offer(std::string_view name);
-  std::string text() const;  // "; is 'Jump' meant?", or nothing when no name is like it
-
- private:
-  std::string wrong_, best_;
-  size_t distance_;  // of the best one; at first what is no longer like it
-};
-
 }  // namespace vn::gamekit

@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "gamekit/gamekit.h"
+#include "gamekit/guess.h"
 #include "gamekit/mentions.h"
 #include "gamekit/reference.h"
 #include "gamekit/script_code.h"

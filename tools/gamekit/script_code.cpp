@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "gamekit/guess.h"
 #include "gamekit/mentions.h"
-#include "gamekit/reference.h"
 #include "platform/encoding.h"
 #include "scenario/vm/command_names.h"
 #include "scenario/vm/operations.h"
@@ -80,14 +80,6 @@ bool isTextRecord(const Expression& expression) {
   return expression.kind == Expression::kCall && (expression.text == "message" || expression.text == "choices");
 }
 
-// Scripts name a command with or without its "Cmd".
-int findCommand(const std::string& name) {
-  for (int i = 0; i < kCommandCount; ++i)
-    if (kCommandNames[i] == name || (kCommandNames[i].starts_with("Cmd") && kCommandNames[i].substr(3) == name))
-      return i;
-  return -1;
-}
-
 int findEngineVariable(const std::string& name) {
   static const char* const kNames[] = {"retNvsExp", "ScriptBootFlg", "retAppProc"};
   const auto found = std::find(std::begin(kNames), std::end(kNames), name);
@@ -105,6 +97,17 @@ uint32_t localWords(const std::vector<Statement>& statements, const SharedNames&
 }
 
 }  // namespace
+
+int findCommand(const std::string& name) {
+  for (int i = 0; i < kCommandCount; ++i)
+    if (kCommandNames[i] == name || commandName(i) == name) return i;
+  return -1;
+}
+
+std::string_view commandName(int number) {
+  const std::string_view name = kCommandNames[number];
+  return name.substr(name.starts_with("Cmd") ? 3 : 0);
+}
 
 int ScriptNames::variableIndex(const std::string& name) const {
   for (size_t i = 0; i < shared.variables.size(); ++i)
@@ -363,29 +366,50 @@ bool CodeMaker::addConstant(std::vector<Operand>& arguments, const Expression& a
   return value.has_value();
 }
 
+// What a script gives, as the command takes it. Behind a command's own words stand those of the effect that it names.
+std::vector<Expression> CodeMaker::fitArguments(const Expression& call, const CommandUse& use) const {
+  const SharedNames& shared = names_.shared;
+  const size_t own = use.words.size();
+  const Expression* const first = own < call.parts.size() ? &constantValue(call.parts[own], shared) : nullptr;
+  const CommandUse* effect = nullptr;
+  std::vector<Expression> arguments;
+  size_t words = 0;
+  const auto add = [&](const Expression& argument) {
+    words += argument.kind == Expression::kDouble ? 2 : 1;
+    arguments.push_back(argument);
+  };
+  for (const Expression& each : call.parts) {
+    if (words >= own) {
+      add(effect ? effect->fit(words - own, each, shared) : each);
+      continue;
+    }
+    const std::string& word = use.words[words].name;
+    add(use.fit(words, each, shared));
+    names_.mention(word, arguments.back());
+    const Expression& value = constantValue(arguments.back(), shared);
+    if (value.kind == Expression::kText && !effect) effect = effectUse(word, value.text, first);
+  }
+  if (!use.takes(words)) {
+    const bool amongOptional = words > use.counts.front() && words < use.counts.back();
+    call.place.fail("the command is " + use.text +
+                    (amongOptional ? "; what [ ] holds is given whole or not at all" : ""));
+  }
+  // Effects know nothing absent: they get what is usual.
+  constexpr size_t kMostOfEffects = 20;
+  while (effect && words < own + effect->words.size()) add(effect->usual(words - own, call.place));
+  while (use.ofEffect && words < own + kMostOfEffects) add({Expression::kNumber, call.place});
+  return arguments;
+}
+
 void CodeMaker::callCommand(const Expression& call, int command, Operand target) {
+  const CommandUse& use = *commandUse(commandName(command));
   std::vector<Operand> arguments;
   const uint32_t label = dataWords({});
   const size_t block = data_.size() - 1;
   const bool waits = std::any_of(call.parts.begin(), call.parts.end(), [&](const auto& e) { return callsFunction(e); });
   std::vector<uint32_t> waiting;
-  std::string_view name = kCommandNames[command];
-  if (name.starts_with("Cmd")) name.remove_prefix(3);
-  const CommandUse* use = commandUse(name);
-  const CommandUse* rest = nullptr;  // of an effect
-  const size_t count = use ? use->words.size() : 0;
-  const Expression* const first =
-      use && count < call.parts.size() ? &constantValue(call.parts[count], names_.shared) : nullptr;
-  for (const Expression& part : call.parts) {
-    const size_t index = arguments.size();
-    const CommandUse* const own = index < count ? use : rest;
-    const Expression each = own ? own->fit(own == rest ? index - count : index, part, names_.shared) : part;
-    if (index < count) {
-      names_.mention(use->words[index].name, each);
-      const Expression& value = constantValue(each, names_.shared);
-      if (value.kind == Expression::kText && !rest) rest = effectUse(use->words[index].name, value.text, first);
-    }
-    const uint32_t at = static_cast<uint32_t>(index) * 4;
+  for (const Expression& each : fitArguments(call, use)) {
+    const uint32_t at = static_cast<uint32_t>(arguments.size()) * 4;
     if (addConstant(arguments, each)) continue;
     if (waits) {
       emit(kPush, {operand(each)});
@@ -399,22 +423,10 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
     emit(kPop, {address(label, waiting.back())});
     pushed_ -= 4;
   }
-  if (use && !use->takes(arguments.size())) {
-    const bool amongOptional = arguments.size() > use->counts.front() && arguments.size() < use->counts.back();
-    call.place.fail("the command is " + use->text +
-                    (amongOptional ? "; what [ ] holds is given whole or not at all" : ""));
-  }
   const Operand begin = arguments.empty() ? number(0) : address(label);
-  // Commands read on: what the script leaves out at the end is absent, not the words of another command. Effects know
-  // nothing absent: they get what is usual.
+  // Commands read on: what the script leaves out at the end is absent, not the words of another command.
   constexpr uint32_t kAbsent = 65535;
-  constexpr size_t kMostOfEffects = 20;
-  if (use && use->ofEffect) {
-    while (rest && arguments.size() < count + rest->words.size())
-      addConstant(arguments, rest->usual(arguments.size() - count, call.place));
-    arguments.resize(std::max(arguments.size(), count + kMostOfEffects), number(0));
-  }
-  arguments.resize(std::max(arguments.size(), use ? use->counts.back() : 0) + 2, number(kAbsent));
+  arguments.resize(std::max(arguments.size(), use.counts.back()) + 2, number(kAbsent));
   data_[block].second = std::move(arguments);
   emit(kCommand, {{Operand::kCommand, static_cast<uint32_t>(command)}, begin, target});
 }
@@ -425,7 +437,7 @@ void CodeMaker::failUnknown(const Expression& name, const char* what) const {
     for (const auto& each : names) guess.offer(each.first);
   };
   if (name.kind == Expression::kCall) {
-    for (std::string_view each : kCommandNames) guess.offer(each.starts_with("Cmd") ? each.substr(3) : each);
+    for (int i = 0; i < kCommandCount; ++i) guess.offer(commandName(i));
     offer(functions_), offer(names_.library);
   } else {
     for (const VariableSource& each : names_.shared.variables) guess.offer(each.name);

@@ -5,6 +5,7 @@
 #include <optional>
 #include <set>
 
+#include "gamekit/reference.h"
 #include "gamekit/script.h"
 #include "gamekit/script_syntax.h"
 #include "gamekit/text_records.h"
@@ -15,6 +16,10 @@ struct LibraryFunction {
   uint32_t offset;
   size_t parameters;
 };
+
+// Scripts name a command with or without the "Cmd" of its name in the table. -1: there is none.
+int findCommand(const std::string& name);
+std::string_view commandName(int number);  // without it
 
 // What code may name.
 struct ScriptNames {
@@ -88,6 +93,7 @@ class CodeMaker {
   void compute(const Expression& expression, Operand target);
   void computeName(const Expression& name, Operand target);
   void computeAddress(const Expression& variable, Operand target);
+  std::vector<Expression> fitArguments(const Expression& call, const CommandUse& use) const;
   void callCommand(const Expression& call, int number, Operand target);
   bool addConstant(std::vector<Operand>& arguments, const Expression& argument);
   void callFunction(const Expression& call, Operand target);

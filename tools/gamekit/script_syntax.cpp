@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "gamekit/reference.h"
+#include "gamekit/guess.h"
 #include "gamekit/script.h"
 #include "platform/encoding.h"
 
