@@ -39,7 +39,8 @@ Variables and saves
   WriteVariablesFile("file", &number, text, fromCopy): all `save` variables; number and text can be read alone
   ReadVariablesFileHeader("file", &number, text), ReadVariablesFile("file")
   SetSystemDataName("file"), SaveSystemData(), LoadSystemData(): `system` variables and what was read
-  SetSaveInfo(entry, "title", &messages): where a loaded game begins, and what its slot says
+  SetSaveInfo(entry, "title", &messages): what the slots of a game without scenes say: the title, and also the message
+      where that variable is not 0. ScriptBootFlg is -entry when MAIN begins anew
   MarkSaveVariable(&variable)
   SetSaveCapture(canvas, picture): what the slot shows; a game without scenes needs it to be saved
   SetLoadSlot(page, slot): for LoadSlot(-1, 0)

@@ -117,7 +117,10 @@ int SaveSlots::takePicture(DibSurface& picture) const {
   constexpr uint8_t kButId = 2;
   const bool inScene = game_.scene && game_.scene->files.running();
   StageCanvas* shown = inScene ? game_.scene->page(0) : game_.world.handles.find<StageCanvas>(canvas);
-  if (!shown) return kNothing;
+  if (!shown) {
+    logError("Nothing is saved: no scene runs, and SetSaveCapture has named no canvas");
+    return kNothing;
+  }
   // A transition leads to the next page, which is the scene's.
   const ScreenTransition* transition = shown->GetTransition();
   if (transition && shown->GetApplyAtEnd() && transition->GetKind() <= kTransitionWhole) shown = shown->GetNextCanvas();
