@@ -69,7 +69,7 @@ Where it goes on
   LoadScript("scene"), UnloadScript("scene"): keeps it ready. Nop()
   BranchUnless(place), BranchIf(place): [if] writes them
   Choice(0, "a", "b", "c", "d", "e", "f", "g", "h", flag), WaitChoice(), MarkChoice(index): "?" writes the first two
-  Wait(time), WaitFixed(time)
+  Wait(time), WaitFixed(time): the second ends skipping, as after a choice in a screen of your own
 Backgrounds
   SetBgImage("picture", page), SetBgColor(color, page), SetBgColorValue(color, page), SetBgPosition(x, y, page)
   BgFilter(mode, mirrorX, mirrorY, band, page): 1 grey, 2 brown, 3 inverted, 4 dark. BgBlur(radius, page)
