@@ -19,7 +19,7 @@ class FrameRunner {
   // to the window meanwhile. False while everything must unwind; that counts as a refused frame.
   virtual bool LookAround() = 0;
 
-  // Frames pass until over() says so, or cutShort(), which is asked behind it.
+  // Frames pass until over() says so, or else cutShort().
   int WaitUntil(const std::function<bool()>& over, const std::function<bool()>& cutShort = {}) {
     while (RunFrame() != 0) {
       if (over()) return kWaitOver;

@@ -46,11 +46,10 @@ void EffectBackground::ShowTurned(Point at, int32_t angle, double scale) {
 }
 
 void EffectBackground::ShowInstead(DibSurface& image) {
-  constexpr int32_t kAsGiven = 5;
   const BackgroundView view = stage()->backgroundView();
   const Point offset = stage()->backgroundOffset(), anchor = stage()->backgroundAnchor();
   stage()->SetBackgroundImage(&image, offset.x, offset.y, true);
-  stage()->SetBackgroundAnchor(kAsGiven, anchor.x, anchor.y);
+  stage()->SetBackgroundAnchor(anchor);
   stage()->ShowBackgroundView(view);
 }
 

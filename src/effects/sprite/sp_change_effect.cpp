@@ -72,7 +72,7 @@ int SpChangeEffect::Start(StageCanvas*, const Args& args) {
   alignStarts(given);
   if (walk_.sprite != new_.get()) endAsNew(given, args.text(2));
   alignEnds(given);
-  if (zooms_) walk_.SetAnchor(path.startAnchor);
+  if (zooms_) walk_.sprite->SetAnchor(path.startAnchor);
   walk_.Prepare();
   walk_.way.Begin(args.word(6));
   drawsWhileIdle_ = args.flag(7);
@@ -88,7 +88,7 @@ void SpChangeEffect::followOld(const Pictures& given) {
   const Point at = oldPlace + homeOf(*own.image()) - oldHome;
   own.SetPosition(at.x, at.y);
   if (old.rotated()) {
-    walk_.SetAnchor(given.anchorOn(*own.image()));
+    walk_.sprite->SetAnchor(given.anchorOn(*own.image()));
     own.SetRotation(old.angle(), old.scale());
   }
 }
@@ -185,9 +185,8 @@ void SpChangeEffect::endAsNew(const Pictures& given, std::string_view motion) {
   const Point at = Point{old.GetX(), old.GetY()} + homeOf(given.newImage) - homeOf(given.oldImage);
   new_->SetPosition(at.x, at.y);
   if (old.rotated()) {
-    constexpr int32_t kAsGiven = 5;
     const Point anchor = given.anchorOn(given.newImage);
-    new_->SetAnchor(kAsGiven, anchor.x, anchor.y);
+    new_->SetAnchor(anchor);
     new_->SetRotation(old.angle(), old.scale());
   }
   SplinePath own;

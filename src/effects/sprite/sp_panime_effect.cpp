@@ -81,9 +81,7 @@ int32_t SpPanimeEffect::ApplyNow(const Args& args, SpriteDepths& depths) {
   sprite->SetPosition(end.at.x, end.at.y);
   sprite->SetOpacity(end.opacity);
   if (end.zooms || end.turns) {
-    SpriteWalk turned;
-    turned.sprite = sprite;
-    turned.SetAnchor(end.anchor);
+    sprite->SetAnchor(end.anchor);
     sprite->SetRotation(end.turns ? stepsOfTurns(end.angle) : sprite->angle(), end.zooms ? end.zoom : sprite->scale());
   }
   const int32_t values[] = {

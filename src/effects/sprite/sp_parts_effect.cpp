@@ -145,7 +145,7 @@ int SpPartsEffect::setUp(Part& part, PartDescription& description, uint32_t prio
 
   SpriteWalk& walk = part.walk;
   walk.sprite = &sprite;
-  walk.SetAnchor(description.anchor);
+  sprite.SetAnchor(description.anchor);
   if (first.zoom != 1 || first.angle != 0) sprite.SetRotation(stepsOfTurns(first.angle), first.zoom);
   if (moves) {
     part.state = Part::kMoves;

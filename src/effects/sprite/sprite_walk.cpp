@@ -7,16 +7,11 @@ namespace vn {
 
 int32_t stepsOfTurns(double turns) { return truncated(turns * 512); }
 
-void SpriteWalk::SetAnchor(Point anchor) {
-  constexpr int32_t kAsGiven = 5;
-  sprite->SetAnchor(kAsGiven, anchor.x, anchor.y);
-}
-
 void SpriteWalk::Prepare() {
   const SplinePath& path = way.path;
   transforms = path.zooms || path.turns;
   if (!transforms) return;
-  SetAnchor(path.startAnchor);
+  sprite->SetAnchor(path.startAnchor);
   constexpr int32_t kEighthOfTurn = 64;  // needs the largest room
   const double zoom = std::min(path.largestZoom, sprite->largestScale(path.turns ? kEighthOfTurn : 0));
   if (path.turns) {
@@ -40,7 +35,7 @@ std::optional<PathWalk::Place> SpriteWalk::Advance(uint32_t now) {
   return way.Advance(now, [&](const PathKey& key) {
     if (key.kind == PathKey::kToFront) bringTo(SplinePath::kFront);
     if (key.kind == PathKey::kToBack) bringTo(SplinePath::kBack);
-    if (key.kind == PathKey::kAnchor && key.opacity != 0) SetAnchor({key.x, key.y});
+    if (key.kind == PathKey::kAnchor && key.opacity != 0) sprite->SetAnchor({key.x, key.y});
   });
 }
 
@@ -61,7 +56,7 @@ void SpriteWalk::ShowEnd(Point moved) {
   sprite->SetPosition(clampTo32(int64_t{end->x} + moved.x), clampTo32(int64_t{end->y} + moved.y));
   sprite->SetOpacity(end->opacity);
   if (!transforms) return;
-  SetAnchor(way.path.endAnchor);
+  sprite->SetAnchor(way.path.endAnchor);
   sprite->SetRotation(stepsOfTurns(end->angle), end->zoom);
 }
 

@@ -21,7 +21,6 @@ class SpriteWalk {
 
   // Gives the sprite room for what the way makes of it.
   void Prepare();
-  void SetAnchor(Point anchor);
   // Nothing at the end, or when the sprite has gone.
   std::optional<PathWalk::Place> Advance(uint32_t now);
   void Show(const PathWalk::Place& place);

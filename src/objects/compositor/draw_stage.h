@@ -80,7 +80,8 @@ class DrawStage : public Watched {
   bool PrepareBackground(int32_t x, int32_t y, int32_t width, int32_t height, const Rect* source);
   // Turned (512 steps a turn) and scaled about the anchor, which lands at (x, y) from where it was. Images of 32 bits.
   bool SetBackgroundZoom(int32_t x, int32_t y, int32_t angle, double scale);
-  bool SetBackgroundAnchor(int32_t mode, int32_t x, int32_t y);              // as a sprite's; false without an image
+  bool SetBackgroundAnchor(int32_t mode, int32_t x, int32_t y);  // as a sprite's; false without an image
+  bool SetBackgroundAnchor(Point at) { return SetBackgroundAnchor(-1, at.x, at.y); }
   void setBackgroundDrawMode(uint8_t mode) { background_.drawMode = mode; }  // as a sprite's
   // An empty copy that the caller draws into. 0; 1 no target; 2 no memory.
   int CreateBackgroundCopy(bool recreate);

@@ -49,6 +49,7 @@ class Sprite : public DrawNode {
   double largestScale(int32_t angle) const;
   // Of the source rectangle: 0 top-left, 1 top-right, 2 bottom-left, 3 bottom-right, 4 the centre, others (x, y).
   bool SetAnchor(int32_t mode, int32_t x, int32_t y);
+  bool SetAnchor(Point at) { return SetAnchor(-1, at.x, at.y); }
   bool zoomed() const { return !rotated() && look_.zoom.width != 0; }
   bool rotated() const { return look_.turned.width != 0; }
   Size zoomSize() const { return look_.zoom; }

@@ -347,13 +347,12 @@ BarResult ButtonBar::hideWindow() {
   const bool barShown = shown_, text = textStands();
   game.channels.PlayChannel(kSwitchSound, false);
   scene_.windows.ShowMessageWindow(false, true);
-  bool enough = false;
-  while (!enough) {
-    if (game.frames.RunFrame() == 0) return BarResult::kUnwinds;
-    enough = game.input.mouse.IsPressed(MouseInput::kLeft) || game.input.mouse.IsPressed(MouseInput::kRight) ||
-             game.keys.IsTriggered(kActionDecide) || game.keys.IsTriggered(kActionCancel) ||
-             game.keys.IsTriggered(kActionHideWindow);
-  }
+  const auto enough = [&] {
+    return game.input.mouse.IsPressed(MouseInput::kLeft) || game.input.mouse.IsPressed(MouseInput::kRight) ||
+           game.keys.IsTriggered(kActionDecide) || game.keys.IsTriggered(kActionCancel) ||
+           game.keys.IsTriggered(kActionHideWindow);
+  };
+  if (game.frames.WaitUntil(enough) == kWaitUnwinds) return BarResult::kUnwinds;
   game.channels.PlayChannel(kSwitchSound, false);
   scene_.run.EndVoiceWait();
   scene_.run.CancelSkip();

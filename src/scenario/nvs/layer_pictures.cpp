@@ -10,11 +10,10 @@
 namespace vn {
 
 void showBackground(DrawStage& page, DibSurface* image, Point at) {
-  constexpr int32_t kAsGiven = 5;
   page.SetBackgroundImage(image, at.x, at.y, true);
   if (!image || !page.target()) return;
-  page.SetBackgroundAnchor(kAsGiven, std::max(image->GetWidth(), page.target()->GetWidth()) / 2,
-                           std::max(image->GetHeight(), page.target()->GetHeight()) / 2);
+  page.SetBackgroundAnchor({std::max(image->GetWidth(), page.target()->GetWidth()) / 2,
+                            std::max(image->GetHeight(), page.target()->GetHeight()) / 2});
 }
 
 void makeOwn(std::shared_ptr<DibSurface>& image) {

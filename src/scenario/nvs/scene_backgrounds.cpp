@@ -244,7 +244,7 @@ int SceneLayers::SetBackgroundViewRect(int32_t x, int32_t y, int32_t width, int3
 
 // Sprites that are baked into the background move with it. They stay hidden until it gives them back.
 int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool withSecond) {
-  constexpr int kAllGroups = 7, kSet = 0x80, kWithSecond = 0x40;
+  constexpr int kAllGroups = 7;
   scene_.effects.StopLayerEffects(page, true);
   BackgroundRecord& own = record(page);
   BackgroundLayer& layer = background(page);
@@ -265,7 +265,7 @@ int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool wit
   shown->SetBackgroundImage(baked.get(), 0, 0, true);
   layer.baked = std::move(baked);
   layer.viewBefore = own.view;
-  own.overlayMask = static_cast<uint8_t>(groupMask | kSet | (withSecond ? kWithSecond : 0));
+  own.overlayMask = static_cast<uint8_t>(groupMask | own.kSet | (withSecond ? own.kWithSecond : 0));
   return 0;
 }
 

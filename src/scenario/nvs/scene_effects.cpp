@@ -19,7 +19,7 @@ namespace {
 
 using enum ScreenEffectRecord::Kind;
 
-constexpr size_t kLongestText = 47;  // that a slot's record holds
+constexpr size_t kLongestText = decltype(ScreenEffectRecord::text)::kLongest;
 constexpr int32_t kNoisePriority = 19900, kWeatherPriority = 19950, kWeatherDepth = 600;
 
 }  // namespace

@@ -28,7 +28,6 @@ struct Appearance {
 
 // The record is written anew by what brings its look back.
 void restoreLook(SceneLayers& layers, SpriteId id, const SpriteRecord& saved) {
-  constexpr int kAnyAnchor = 5;
   const SceneLayers::SpriteSlot slot = layers.sprite(id);
   slot.record->appliedFilter = slot.record->mirroredX = slot.record->mirroredY = slot.record->blurLevel = 0;
   if (saved.blurLevel && saved.blurredFirst) layers.BlurSprite(id, saved.blurLevel);
@@ -39,7 +38,7 @@ void restoreLook(SceneLayers& layers, SpriteId id, const SpriteRecord& saved) {
   if (saved.opacity >= 0) sprite.SetOpacity(static_cast<uint8_t>(saved.opacity));
   const auto& [scale, angle, anchor] = saved.turn;
   if (scale == 0) return;
-  sprite.SetAnchor(kAnyAnchor, anchor.x, anchor.y);
+  sprite.SetAnchor(anchor);
   sprite.SetRotation(angle, scaleOf(scale));
 }
 
@@ -85,7 +84,6 @@ void startAnimation(SceneLayers& layers, int page, const BackgroundRecord& saved
 
 // Every step records itself anew, and the view comes last: what is baked into the background had another one.
 void restoreBackground(SceneLayers& layers, int page, const RecordedView& viewBefore, Appearance& appearance) {
-  constexpr int kWithSecond = 0x40;
   const BackgroundRecord saved = layers.record(page);
   if (!saved.animationName.empty()) startAnimation(layers, page, saved);
   BackgroundRecord& own = layers.record(page);
@@ -107,7 +105,7 @@ void restoreBackground(SceneLayers& layers, int page, const RecordedView& viewBe
   }
   if (saved.overlayMask) {
     layers.ShowView(page);
-    layers.SetBackgroundOverlay(true, page, saved.overlayMask, saved.overlayMask & kWithSecond);
+    layers.SetBackgroundOverlay(true, page, saved.overlayMask, saved.overlayMask & BackgroundRecord::kWithSecond);
   }
   own.view = saved.view;
   layers.ShowView(page);

@@ -154,14 +154,14 @@ uint32_t SceneRun::characterTime() const {
 bool SceneRun::FlushText() {
   GatheredText& gathered = scene_.interpreter.gathered;
   if (gathered.text.empty()) return false;
-  uint16_t& from = scene_.state.window.textFrom;
+  uint16_t& textFrom = scene_.state.window.textFrom;
   if (!resuming()) {
-    from = 0;
+    textFrom = 0;
     if (scene_.state.run.read && scene_.game.settings.config.skipRead) scene_.state.run.skipPage = true;
   }
   NvsTextWindow& window = scene_.windows.message();
   window.SetPageText(gathered.text, gathered.speaker.view(), gathered.voice.view());
-  window.ShowPage(resuming() ? 0 : characterTime(), from);
+  window.ShowPage(resuming() ? 0 : characterTime(), textFrom);
   if (pendingVoice_.empty()) pendingVoice_ = gathered.voice.view();
   if (!resuming()) addToHistory();  // the save's has it
   gathered = {};

@@ -14,7 +14,7 @@ namespace vn {
 
 namespace {
 
-constexpr size_t kLongestMotion = 47;  // that a record holds
+constexpr size_t kLongestMotion = decltype(SpriteRecord::motion)::kLongest;
 
 // The last letter of a picture's name tells how large the character is drawn: S, M or X. 0: another letter.
 int sizeClass(std::string_view imageName) {
@@ -43,12 +43,11 @@ Point placeOfParts(const DibSurface& image, int32_t number) {
 
 // Zoomed and turned as the one before, about the same point of the screen.
 void stayTurned(const Sprite& before, Sprite& now) {
-  constexpr int32_t kAsGiven = 5;
   if (!before.rotated() || !before.image() || !now.image()) return;
   const DibSurface &old = *before.image(), &own = *now.image();
   const Point anchor = before.anchor();
-  now.SetAnchor(kAsGiven, clampTo32(int64_t{anchor.x} + old.GetOffsetX() - own.GetOffsetX()),
-                clampTo32(int64_t{anchor.y} + old.GetOffsetY() - own.GetOffsetY()));
+  now.SetAnchor({clampTo32(int64_t{anchor.x} + old.GetOffsetX() - own.GetOffsetX()),
+                 clampTo32(int64_t{anchor.y} + old.GetOffsetY() - own.GetOffsetY())});
   now.SetRotation(before.angle(), before.scale());
 }
 

@@ -52,7 +52,8 @@ struct BackgroundRecord {
   FixedText<32> animationName;  // of a "bg_anime" image set or a "bg_movie"
   int32_t filterClass = 0;      // 0 none, 1 and 2 tint the sprites
   uint32_t color = 0;
-  // Bit 7: the sprite groups of the bits 0 to 2 are baked into it; bit 6: with the second list of the stage.
+  // What is baked into it: the sprite groups of the bits 0 to 2, and with kWithSecond the second list of the stage.
+  enum Overlay : uint8_t { kSet = 0x80, kWithSecond = 0x40 };
   uint8_t overlayMask = 0;
   uint8_t appliedFilter = 0;
   uint8_t mirroredX = 0, mirroredY = 0;

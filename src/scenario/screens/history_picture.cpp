@@ -24,7 +24,6 @@ struct Cast {
   std::vector<std::unique_ptr<Sprite>> sprites;
 
   Cast(YgpPluginHost& host, const std::vector<BacklogList::LayerRecord>& records, DrawStage& stage) {
-    constexpr int kAnyAnchor = 5;
     for (const BacklogList::LayerRecord& record : records) {
       const BacklogList::SpriteLook& look = record.look;
       auto image = std::make_unique<DibSurface>();
@@ -35,7 +34,7 @@ struct Cast {
       sprite->SetDrawMode(1);
       sprite->SetOpacity(static_cast<uint8_t>(look.opacity));
       if (const auto& [scale, angle, anchor] = look.turn; scale != 0) {
-        sprite->SetAnchor(kAnyAnchor, anchor.x, anchor.y);
+        sprite->SetAnchor(anchor);
         sprite->SetRotation(angle, scale);
       }
       stage.mainList.Insert(sprite.get(), 0, 0);  // the last one stands in front
