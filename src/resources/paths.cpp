@@ -445,6 +445,7 @@ void PathMapper::keepOldFolder(std::string_view fullPath, std::string_view file)
 bool PathMapper::bringOver(std::string_view fullPath) const {
   const std::optional<Place> place = this->place(fullPath);
   if (!place || place->oldRoot.empty()) return true;
+  ScopedHold hold(comingOver_);  // threads may come first together: one copies, and the others find what it has made
   HostPath folder = place->root;
   for (size_t steps = 1; steps <= place->steps.size(); ++steps) {
     const std::optional<HostPath> old = find(place->oldRoot, *place, steps), now = find(place->root, *place, steps);

@@ -118,6 +118,7 @@ class PathMapper {
 
   Disk& disk_;
   System& system_;
+  mutable Lock comingOver_;  // held while old files are copied; taken before the other one
   mutable Lock lock_;
   HostPath game_;
   mutable std::map<char, HostPath> roots_;              // of the drives that were asked for

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+
 #include "platform/encoding.h"
+#include "platform/threads.h"
 #include "resources/file_list.h"
 #include "resources/file_object.h"
 #include "resources/game_folder.h"
@@ -278,6 +281,21 @@ TEST_F(PathMapperTest, SharesAFolderForApplicationData) {
   EXPECT_EQ(game.load("F:\\maker\\first\\a.txt") + game.load("F:\\maker\\all.txt"), "aall");
   EXPECT_EQ(file.OpenReadWrite("F:\\maker\\all.txt"), 0);
   EXPECT_EQ(file.OpenReadWrite("F:\\maker\\first\\a.txt"), 0);
+}
+
+TEST_F(PathMapperTest, BringsAFolderOverForAllWhoWriteAtOnce) {
+  for (int round = 0; round < 3; ++round) {
+    const std::string name = "both" + std::to_string(round);
+    for (int i = 0; i < 5; ++i) game.folder.make("home/userdata/" + name + "/" + std::to_string(i), "old");
+    std::atomic<int> refused = 0;
+    {
+      std::vector<Thread> threads;
+      for (int i = 0; i < 4; ++i)
+        threads.emplace_back("writer", [&] { refused += !mayWrite("F:\\" + name + "\\NEW.DAT"); });
+    }
+    EXPECT_EQ(refused, 0);
+    EXPECT_EQ(FileList(game.files).Scan("F:\\" + name, std::nullopt, FolderMode::kFilesOnly, false), 5u);
+  }
 }
 
 TEST_F(PathMapperTest, ChangesTheBaseDirectory) {
