@@ -156,13 +156,28 @@ TEST(SavedVariables, GoneOnesKeepTheirPlaces) {
   EXPECT_EQ(last.load(saves, {"copper", "gold", "seen"}), "2 3 4 1 6 ");
 }
 
+// Players may have told the author what is lost: meanwhile the new name has a line of its own, and others follow.
+TEST(SavedVariables, AreRenamedLater) {
+  Build old({"save gold\nsave coins"}, "");
+  const Build::Saves oldest = old.save({"gold", "coins"});
+  const std::vector<std::string> scripts = {"save gold\nsave money\nsave last"};
+  Build next(scripts, old.saved);
+  const Build::Saves newer = next.save({"gold", "money", "last"});
+  std::string renamed = next.saved;
+  renamed.replace(renamed.find("gone save coins"), 15, "save money");
+  Build last(scripts, renamed);
+  EXPECT_EQ(last.load(oldest, {"gold", "money", "last"}), "1 2 0 ");
+  EXPECT_EQ(last.load(newer, {"gold", "last"}), "1 3 ");
+  EXPECT_EQ(last.saved, renamed);
+}
+
 TEST(SavedVariables, TwoAuthorsMerge) {
   Build old({"save gold\nsave seen[2]"}, "");
   const Build::Saves saves = old.save({"gold", "seen"});
   const std::string both = old.saved + "save badge\nsave seen[4]\nsave ring\nsave seen[3]\nsave badge\n";
   Build merged({"save badge\nsave gold\nsave ring\nsave seen[4]"}, both);
   EXPECT_EQ(merged.load(saves, {"gold", "seen", "badge", "ring"}), "1 2 3 0 0 0 0 ");
-  EXPECT_EQ(merged.saved, old.saved + "save badge\nsave seen[4]\nsave ring\n");
+  EXPECT_EQ(merged.saved, both);
   for (const char* line : {"<<<<<<< HEAD\n", "=======\n", "shared gold\n", "save\n", "gold += 1\n"}) {
     try {
       Build({"save gold"}, old.saved + line);

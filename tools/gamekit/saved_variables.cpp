@@ -25,6 +25,7 @@ struct Line {
   uint32_t size = 1;  // words, or the bytes of a text's room
   uint32_t from = 0;  // what lies before has an earlier line: the variable has grown
   bool gone = false;
+  bool spare = false;  // an earlier line holds all of it, but older saves have this place, too
 
   bool isOfSame(const Line& other) const {
     return name == other.name && scope == other.scope && isText == other.isText;
@@ -88,7 +89,10 @@ std::string orderSavedVariables(SharedNames& names, const std::string& text, std
   const auto add = [&](Line line) {
     for (const Line& other : lines)
       if (other.isOfSame(line)) line.from = std::max(line.from, other.size);
-    if (line.from < line.size) lines.push_back(std::move(line));  // else it has its place already
+    line.spare = line.from >= line.size;
+    if (line.spare) line.from = 0;
+    lines.push_back(std::move(line));
+    return lines.back().spare;
   };
   const auto declared = [&](const std::string& name) {
     return std::ranges::find(names.variables, name, &VariableSource::name);
@@ -106,7 +110,7 @@ std::string orderSavedVariables(SharedNames& names, const std::string& text, std
     add(std::move(line));
   }
   for (const VariableSource& variable : names.variables)
-    if (variable.scope != 0) add(lineOf(variable));
+    if (variable.scope != 0 && add(lineOf(variable))) lines.pop_back();  // it has its place already
 
   // First the variables that have several places, for whoever asks for one as a whole; a text is found by its first
   // place. Then all places; then what no save has.
@@ -116,11 +120,12 @@ std::string orderSavedVariables(SharedNames& names, const std::string& text, std
     for (const Line& other : lines)
       if (!line.gone && other.isOfSame(line)) room = std::max(room, other.size);
     const bool whole = line.from == 0 && room == line.size;
-    if (line.gone || line.from != 0 || (!whole && !line.isText)) {
+    const bool nameless = line.gone || line.spare;
+    if (nameless || line.from != 0 || (!whole && !line.isText)) {
       places.push_back(unnamed(line));
-      if (!line.gone) places.back().partOf = line.name, places.back().from = line.from;
+      if (!nameless) places.back().partOf = line.name, places.back().from = line.from;
     }
-    if (line.gone || line.from != 0) continue;
+    if (nameless || line.from != 0) continue;
     std::vector<VariableSource>& to = whole || line.isText ? places : table;
     to.push_back(*declared(line.name));
     to.back().room = room;  // which may be more than it has now

@@ -8,6 +8,7 @@
 #include "gamekit/gamekit.h"
 #include "gamekit/mentions.h"
 #include "gamekit/saved_variables.h"
+#include "platform/host/disk.h"
 
 namespace vn::gamekit {
 
@@ -30,7 +31,10 @@ class Sources {
   // The places in saves that new variables have got are theirs for good.
   void keepSavedVariables() const {
     for (const std::string& note : notes_) std::fprintf(stderr, "gamekit script: %s\n", note.c_str());
-    if (saved_ != savedBefore_) writeFile(folder_ + "/" + kSavedVariablesFile, asBytes(saved_));
+    // Half a file would give the variables of all saves other places.
+    const std::string file = folder_ + "/" + kSavedVariablesFile;
+    if (saved_ != savedBefore_ && !replaceFile(*makeHostDisk(), file, asBytes(saved_), Links::kFollow))
+      throw std::runtime_error("cannot write " + file);
   }
 
   std::map<std::string, std::string> scenes() const {
