@@ -18,6 +18,8 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
   const Case cases[] = {
       {endless.c_str(), "A:1: this page is too long: an empty line ends a page"},
       {"はい\n\n[Jmp \"a\"]", "A:3: there is no command 'Jmp'; is 'Jump' meant?"},
+      {"[gold = 5]", "A:1: 'gold' is a variable: it changes in [script gold = 1]"},
+      {"[if gold = 5]\nはい\n[end]", "A:1: '=' gives a variable a value; '==' compares"},
       {"*a\n*b\n*a", "A:3: there is a second label of that name"},
       {"? はい -> b", "A:1: there is no label 'b'"},
       {"[Jump \"b\"]", "A:1: there is no label 'b'"},

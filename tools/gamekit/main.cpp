@@ -1,6 +1,7 @@
 // Makes game data from readable sources.
 #include <cstdio>
 #include <exception>
+#include <filesystem>
 
 #include "gamekit/gamekit.h"
 
@@ -42,6 +43,9 @@ int main(int count, char** words) {
     if (command.name != name) continue;
     try {
       return command.run(Arguments({words + 2, words + count}));
+    } catch (const std::filesystem::filesystem_error& error) {
+      std::fprintf(stderr, "gamekit %s: %s: %s\n", command.name, error.path1().c_str(), error.code().message().c_str());
+      return 1;
     } catch (const std::exception& error) {
       std::fprintf(stderr, "gamekit %s: %s\n", command.name, error.what());
       if (dynamic_cast<const UsageError*>(&error))

@@ -335,6 +335,8 @@ class SceneMaker {
     const SourcePlace next = place_;
     for (size_t i = 0; i < choices.size(); ++i) {
       place_ = choices[i].place;
+      if (!choices[i].label.empty() && project_.variableIndex("answer") < 0)
+        place_.fail("choices with labels need a variable 'answer' in the scripts: see \"gamekit help scene\"");
       if (!choices[i].label.empty()) branch(kBranchIf, "answer == " + std::to_string(i), labelOf(choices[i].label));
     }
     place_ = next;
@@ -353,6 +355,8 @@ class SceneMaker {
     page_.asked = false;
     if (name == "script") return scriptCode(rest);
     const std::optional<uint32_t> operation = findOperation(name);
+    if (!operation && project_.variableIndex(name) >= 0)
+      place_.fail("'" + name + "' is a variable: it changes in [script " + name + " = 1]");
     if (!operation) {
       Guess guess(name);
       for (const std::string_view each : kSceneOperationNames) guess.offer(each);

@@ -334,7 +334,7 @@ void CodeMaker::computeName(const Expression& name, Operand target) {
     return emit(local->isArray ? kSlotAddress : kGetSlot, {number(stackSlot(*local)), target});
   }
   const int variable = names_.variableIndex(name.text), engine = findEngineVariable(name.text);
-  if (variable < 0 && engine < 0) failUnknown(name, "variable or constant");
+  if (variable < 0 && engine < 0) failUnknown(name, "variable or constant", "; a text stands in quotes");
   const Operand from = variable >= 0 ? Operand{Operand::kVariable, static_cast<uint32_t>(variable)}
                                      : Operand{Operand::kEngineVariable, static_cast<uint32_t>(engine)};
   emit(kCopy, {from, target});
@@ -431,7 +431,7 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
   emit(kCommand, {{Operand::kCommand, static_cast<uint32_t>(command)}, begin, target});
 }
 
-void CodeMaker::failUnknown(const Expression& name, const char* what) const {
+void CodeMaker::failUnknown(const Expression& name, const char* what, const std::string& hint) const {
   Guess guess(name.text);
   const auto offer = [&](const auto& names) {
     for (const auto& each : names) guess.offer(each.first);
@@ -443,7 +443,8 @@ void CodeMaker::failUnknown(const Expression& name, const char* what) const {
     for (const VariableSource& each : names_.shared.variables) guess.offer(each.name);
     offer(names_.shared.constants), offer(locals_), offer(frame_);
   }
-  name.place.fail(std::string("there is no ") + what + " '" + name.text + "'" + guess.text());
+  const std::string meant = guess.text();
+  name.place.fail(std::string("there is no ") + what + " '" + name.text + "'" + (meant.empty() ? hint : meant));
 }
 
 void CodeMaker::callFunction(const Expression& call, Operand target) {
@@ -556,7 +557,7 @@ void CodeMaker::statement(const Statement& statement) {
       if (labels_[label(statement.name)] >= 0) statement.place.fail("there is a second label '" + statement.name + "'");
       return place(label(statement.name));
     case Statement::kGoto:
-      gotoPlaces_.emplace_back(label(statement.name), statement.place);
+      gotoPlaces_.emplace_back(statement.name, statement.place);
       return emit(kJump, {address(label(statement.name))});
     case Statement::kLocal:
       return declareLocal(statement);
@@ -602,7 +603,9 @@ void CodeMaker::assign(const Expression& target, const Expression& value) {
   Expression place{Expression::kAddress, target.place};
   place.parts.push_back(target);
   const std::optional<Operand> to = constant(place);
-  if (!to) failUnknown(target, "variable");
+  if (!to && names_.shared.constants.contains(target.text))
+    target.place.fail("'" + target.text + "' is a constant, which keeps its value");
+  if (!to) failUnknown(target, "variable", "; 'local " + target.text + " = 0' makes one");
   if (steps) return emit(up ? kIncrement : kDecrement, {*to});
   compute(value, *to);
 }
@@ -631,8 +634,8 @@ void CodeMaker::leaveFrame() {
 }
 
 void CodeMaker::checkGotos() {
-  for (const auto& [label, place] : gotoPlaces_)
-    if (labels_[label] < 0) place.fail("there is no such label here");
+  for (const auto& [name, place] : gotoPlaces_)
+    if (labels_[gotos_.at(name)] < 0) place.fail("there is no label '" + name + "' here");
   gotoPlaces_.clear();
   gotos_.clear();
 }

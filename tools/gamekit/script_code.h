@@ -97,7 +97,7 @@ class CodeMaker {
   void callCommand(const Expression& call, int number, Operand target);
   bool addConstant(std::vector<Operand>& arguments, const Expression& argument);
   void callFunction(const Expression& call, Operand target);
-  [[noreturn]] void failUnknown(const Expression& name, const char* what) const;
+  [[noreturn]] void failUnknown(const Expression& name, const char* what, const std::string& hint = {}) const;
   void jumpIf(const Expression& condition, uint32_t label, bool when);
 
   void addFunctions(const std::vector<FunctionSource>& sources);
@@ -121,7 +121,7 @@ class CodeMaker {
   std::map<std::string, Function> functions_;
   std::map<std::string, Local> locals_, frame_;  // of the file, of the function
   std::map<std::string, uint32_t> gotos_;
-  std::vector<std::pair<uint32_t, SourcePlace>> gotoPlaces_;
+  std::vector<std::pair<std::string, SourcePlace>> gotoPlaces_;
   std::vector<Loop> loops_;
   const FunctionSource* inside_ = nullptr;
   uint32_t frameBytes_ = 0, nextLocal_ = 0, pushed_ = 0;

@@ -102,7 +102,7 @@ std::vector<Token> readTokens(SourcePlace place, const std::string& text) {
         token.number = std::bit_cast<uint32_t>(static_cast<float>(token.real));
       } else {
         const uint64_t value = std::strtoull(digits.c_str(), &end, hex ? 16 : 10);
-        if (value > 0xFFFFFFFF) place.fail(digits + " has more than 32 bits");
+        if (value > 0xFFFFFFFF) place.fail(digits + " is too large: the largest number is 4294967295");
         token.number = static_cast<uint32_t>(value);
       }
       if (*end) place.fail("'" + digits + "' is no number");
@@ -167,11 +167,14 @@ class Parser {
 
   Expression wholeExpression() {
     Expression result = expression();
+    if (at("=")) now().place.fail(kOneEqualsSign);
     if (skipLines().kind != Token::kEnd) now().place.fail("'" + now().text + "' stands behind the expression");
     return result;
   }
 
  private:
+  static constexpr char kOneEqualsSign[] = "'=' gives a variable a value; '==' compares";
+
   const Token& now() const { return tokens_[at_]; }
   bool at(std::string_view text) const {
     return (now().kind == Token::kName || now().kind == Token::kSign) && now().text == text;
@@ -293,7 +296,7 @@ class Parser {
   std::vector<Statement> block() {
     std::vector<Statement> statements;
     const SourcePlace begin = now().place;
-    if (at("=")) begin.fail("'=' gives a variable a value; '==' compares");
+    if (at("=")) begin.fail(kOneEqualsSign);
     expect("{");
     while (skipLines().kind != Token::kEnd && !at("}")) {
       if (at("function") && tokens_[at_ + 1].kind == Token::kName) break;  // those stand in no block
@@ -398,7 +401,9 @@ class Parser {
     for (const char* each : {"if", "while", "break", "continue", "yield", "end", "return", "goto", "call", "jump",
                              "local", "function", "include", "const", "save", "system", "shared", "speaker"})
       guess.offer(each);
-    word.place.fail("no statement begins with '" + word.text + "'" + guess.text());
+    const std::string meant = guess.text();
+    word.place.fail("no statement begins with '" + word.text + "'" +
+                    (meant.empty() ? "; a command has its words in brackets, as in Random(6)" : meant));
   }
 
   static bool runsCode(const Expression& expression) {
@@ -406,7 +411,17 @@ class Parser {
            std::any_of(expression.parts.begin(), expression.parts.end(), runsCode);
   }
 
+  // Signs work on numbers, and that of a text is the place where it lies.
+  static void checkTexts(const Expression& both, bool compares) {
+    const auto isText = [](const Expression& part) { return part.kind == Expression::kText; };
+    if (compares && std::ranges::any_of(both.parts, isText))
+      both.place.fail("'" + both.text + "' compares numbers; CompareText(a, b) is 0 when two texts are the same");
+    if (both.text == "+" && std::ranges::all_of(both.parts, isText))
+      both.place.fail("'+' adds numbers; AppendText and FormatText put texts together");
+  }
+
   // Operators that bind equally stand in one row, the weakest first.
+  static constexpr size_t kComparisons = 2;
   Expression expression(size_t row = 0) {
     static const std::vector<std::vector<std::string>> kRows = {
         {"or"},       {"and"},    {"==", "!=", "<", "<=", ">", ">="},
@@ -422,6 +437,7 @@ class Parser {
       Expression both{Expression::kBinary, now().place, *found};
       ++at_;
       both.parts = {std::move(left), expression(row + 1)};
+      checkTexts(both, row == kComparisons);
       left = std::move(both);
     }
   }
