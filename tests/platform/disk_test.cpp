@@ -119,10 +119,12 @@ TEST_F(DiskTest, RemovesWhatDeadProgramsLeft) {
   if (dead == 0) _exit(0);
   waitpid(dead, nullptr, 0);
   const HostPath left = make(".new-" + std::to_string(dead) + "-1"),
-                 busy = make(".new-" + std::to_string(getppid()) + "-1");
+                 busy = make(".new-" + std::to_string(getppid()) + "-1"),
+                 own = make(".new-" + std::to_string(dead) + " photos/picture");  // the player's
   ASSERT_TRUE(replaceFile(*disk, folder + "/file", asBytes("x")));
   EXPECT_FALSE(std::filesystem::exists(left));
   EXPECT_TRUE(std::filesystem::exists(busy));
+  EXPECT_TRUE(std::filesystem::exists(own));
 }
 
 TEST_F(DiskTest, MovesFilesToAnotherDrive) {

@@ -12,7 +12,6 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 #include <set>
 #include <tuple>
@@ -247,7 +246,7 @@ class HostDisk : public Disk {
       ScopedHold hold(lock_);
       if (tidied_.insert(folder).second) removeLeftOvers(folder);
     }
-    return join(folder, std::string(kUnfinished) + std::to_string(getpid()) + "-" + std::to_string(++count));
+    return join(folder, unfinishedName(getpid(), ++count));
   }
 
  private:
@@ -265,12 +264,19 @@ class HostDisk : public Disk {
     return false;
   }
 
+  static std::string unfinishedName(int writer, uint32_t number) {
+    return std::string(kUnfinished) + std::to_string(writer) + "-" + std::to_string(number);
+  }
+
   static void removeLeftOvers(const HostPath& folder) {
     std::error_code error;
     for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
       const std::string name = at->path().filename();
-      if (!name.starts_with(kUnfinished)) continue;
-      const int writer = std::atoi(name.c_str() + kUnfinished.size());
+      int writer = 0;
+      uint32_t number = 0;
+      // Nothing else may go: it could be the player's.
+      if (std::sscanf(name.c_str(), "%*[^0-9]%d-%u", &writer, &number) != 2 || name != unfinishedName(writer, number))
+        continue;
       if (writer > 0 && kill(writer, 0) != 0 && errno == ESRCH) fs::remove_all(at->path(), error);
     }
   }
