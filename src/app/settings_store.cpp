@@ -126,6 +126,7 @@ void SettingsStore::allowLinkedFolder() {
 
 bool SettingsStore::chooseSaveFolder() {
   PathMapper& paths = files_.paths();
+  paths.keepOldFolder(chosenFolder_, kChosenMark + 1);  // its name without the slash
   const auto known = chosenFolder_.empty() ? std::nullopt : paths.toExisting(chosenFolder_);
   if (known && files_.disk().facts(*known + kChosenMark)) {
     paths.allowWriting(chosenFolder_);

@@ -428,6 +428,24 @@ TEST_F(ProgramTest, ThePlayerChoosesTheSaveFolderOnce) {
   EXPECT_EQ(program.play(), 1);
 }
 
+// Settings of an earlier version name a folder among those of other programs as F:, too.
+TEST_F(ProgramTest, TheChosenSaveFolderStaysWhereItIs) {
+  game.texts.name = "Game";
+  game.settings.app.saveMode = 2;
+  const std::string data = program.folder.path() + "/home/userdata/";
+  fs::create_directories(data + "stagerun/mine");
+  program.answers = {"file " + data + "stagerun/mine"};
+  program.endAt(50);
+  EXPECT_EQ(program.play(), 0);
+  fs::rename(data + "stagerun/mine", data + "mine");
+  fs::remove(data + "mine/Game SaveData/APP_CFG.DAT");
+  program.endAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(program.events, "");
+  EXPECT_TRUE(program.has("home/userdata/mine/Game SaveData/APP_CFG.DAT"));
+  EXPECT_FALSE(program.has("home/userdata/stagerun/mine"));
+}
+
 // The same story and the same saves, whichever thread plays.
 TEST_F(ProgramTest, TheGameMayRunOnAThreadOfItsOwn) {
   game.scripts["MAIN"] = R"(
