@@ -34,6 +34,8 @@ TEST_F(GamekitSources, TakeWhatEditorsWrite) {
               "\xEF\xBB\xBF// 海\r\n\t[Wait　500]\r\n[if answer]\r\n  ? はい\r\n\t? いいえ\r\n[end]\r\n");
   folder.make("source/空.scene", "");
   folder.make("source/folder.scene/file", "");
+  folder.make("USER.CFG", "");  // a game, with an archive that was unpacked beside it
+  folder.make("OLD.YRC/file", "");
   EXPECT_EQ(build(), "");
   EXPECT_TRUE(std::filesystem::exists(folder.path() + "/SCRIPT/海.TOB"));
   EXPECT_NE(folder.textOf(folder.path() + "/SCRIPT/NVS_INIT.DAT").find(sjis("海")), std::string::npos);

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <memory>
+#include <utility>
 
 #include "base/text.h"
 #include "gamekit/gamekit.h"
@@ -26,10 +27,10 @@ class GameFiles {
     if (folder_.empty() || !disk_->find(folder_ + "/USER.CFG")) return;
     known_ = true;
     for (const FileFacts& file : disk_->list(folder_)) {
-      if (!toUpper(file.name).ends_with(".YRC")) continue;
-      const std::string path = folder_ + "/" + toUtf8(file.name);
+      if (file.folder || !toUpper(file.name).ends_with(".YRC")) continue;
       int error = 0;
-      archives_.push_back(YrcDecoderObject().OpenArchive(file.name, disk_->open(path, OpenMode::kRead), error));
+      std::shared_ptr<HostFile> data = disk_->open(folder_ + "/" + toUtf8(file.name), OpenMode::kRead);
+      archives_.push_back(data ? YrcDecoderObject().OpenArchive(file.name, std::move(data), error) : nullptr);
       known_ = known_ && archives_.back();  // one with keys may hold everything
     }
   }
