@@ -309,6 +309,25 @@ TEST(SceneRun, AutoPlayWaitsForTheVoice) {
   EXPECT_NEAR(std::stoi(game.told().substr(game.told().rfind(' '))), 160 + 1132, 48);
 }
 
+// What he has listened to before a choice says nothing of the page behind it.
+TEST(SceneRun, AutoPlayShowsAllOfAPageBehindAChoice) {
+  Voices game;
+  game.settings.config.autoPlayWait = 100;
+  game.settings.config.waitForVoice = 1;
+  std::string lines;
+  for (int i = 0; i < 40; ++i) lines += "とても長い文章なので、";
+  game.scene("A", "。\n\n【山田|YMD_1】\nはい\n? 一 -> one\n? 二 -> one\n\n*one\n" + lines);
+  size_t last = 0;
+  game.every([&] {
+    if (game.game->scene && game.game->scene->windows.created())
+      last = std::max(last, game.game->scene->windows.message().shownFrom());
+  });
+  game.tap(SceneReader::kAutoPlayKey);
+  game.at(3000, [&] { game.tap(SceneReader::kDecideKey); });
+  game.read("A");
+  EXPECT_GT(last, 0u) << game.told() << game.log;
+}
+
 // --- Choices.
 
 TEST(SceneRun, TellsScriptsWhatWasChosen) {

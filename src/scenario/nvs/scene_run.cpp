@@ -191,6 +191,7 @@ int SceneRun::WaitPage(PageEnd end, bool withVoice) {
   std::string voice;
   if (withVoice) {
     voice = std::exchange(pendingVoice_, {});
+    voiceWait_ = VoiceWait::kNone;  // the last page's may have gone on during a choice
     scene_.state.run.waiting = true;
     scene_.windows.SetWindowVisible(true, -1);
   }
