@@ -62,6 +62,14 @@ TEST_F(ScreensTest, QuestionsAreAnsweredByMouseAndKeys) {
          game.at(game.time() + 300, [&] { game.tap(SceneReader::kDecideKey); });
        },
        0},
+      {{.kind = Box::Kind::kYesNo, .text = "?"},
+       [&] {
+         game.move({600, 100});  // the mouse rests there, but a key has asked
+         game.tap(kF2);
+         game.RunFrame();
+         game.at(game.time() + 300, [&] { game.tap(SceneReader::kDecideKey); });
+       },
+       0},
       {{.text = "!"}, [&] { game.framesLeft = 5; }, Box::kUnwinds},
   };
   for (const Case& each : cases) {

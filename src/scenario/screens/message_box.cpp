@@ -241,7 +241,10 @@ int MessageBoxWindow::zoom(Box& box, bool in) {
   return 0;
 }
 
+// Without a default button the keys have none, either, while the mouse is in use. It is not when it is parked, or when
+// a key has just opened the question; then Return answers at once, with the last button.
 int MessageBoxWindow::open(Box& box, const Question& question) {
+  const bool byKey = game_.input.keyboard.FirstPressed() >= 0 || game_.input.joystick.FirstPressed() >= 0;
   const int32_t width = box.place.right, height = box.place.bottom;
   SurfaceSprite& chosen = box.two && question.defaultButton != 0 ? box.second : box.first;
   const Point pointer = game_.pointer.position();
@@ -258,8 +261,10 @@ int MessageBoxWindow::open(Box& box, const Question& question) {
   box.sprite.SetPosition(at.x, at.y);
   box.forButtons([&](SurfaceSprite& button) { button.MoveTo(button.GetX() + at.x, button.GetY() + at.y); });
   if (question.zooms && zoom(box, true) != 0) return kUnwinds;
-  if (!question.defaultButton && game_.pointer.parked()) game_.controls.SetFocus(&chosen);  // Return answers at once
-  return question.defaultButton && MovePointerTo(&chosen, true) == kUnwinds ? kUnwinds : 0;
+  if (question.defaultButton) return MovePointerTo(&chosen, true) == kUnwinds ? kUnwinds : 0;
+  const bool cameToPointer = question.underPointer && onScreen, rests = game_.pointer.position() == pointer;
+  if (game_.pointer.parked() || (byKey && rests && !cameToPointer)) game_.controls.SetFocus(&chosen);
+  return 0;
 }
 
 int MessageBoxWindow::waitForAnswer() {
