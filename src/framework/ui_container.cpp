@@ -96,7 +96,10 @@ int UiContainer::SaveChildren() {
 }
 
 int UiContainer::RestoreChildren() {
-  if (saved_.empty()) return 1;
+  if (saved_.empty()) {
+    endBareScreen();
+    return 1;
+  }
   RemoveAllChildren();
   if (saved_.empty()) return 1;  // a handler has brought them back
   children_ = std::move(saved_.back().children);

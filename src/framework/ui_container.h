@@ -43,8 +43,13 @@ class UiContainer {
   int RestoreChildren();                               // unlinks the present ones
   size_t savedCount() const { return saved_.size(); }  // how many screens wait
   // The number of the present screen: larger than that of whatever it lies over, also where nothing had to be put
-  // aside for it. What began on a screen with a lower number is behind it.
+  // aside for it.
   uint32_t screen() const { return screen_.number; }
+  // Whether the present screen lies over that one. Without controls, and none put aside, it may have ended unnoticed:
+  // then it covers nothing, or what waits below would wait for ever.
+  bool Covers(uint32_t screen) const {
+    return (children_.empty() ? screen_.bare.value_or(screen_.number) : screen_.number) > screen;
+  }
 
   // --- Focus.
   int SetFocus(UiObject* object);  // null: nobody. 0; 1 no children; 2 not a child here; 3 disabled or hidden

@@ -230,6 +230,40 @@ TEST_F(MessageAmongControls, KeysThatControlsTakeTurnNoPage) {
   play();
 }
 
+// Scripts that draw their messages by themselves may be left in the middle of one.
+TEST_F(ScreenOfControls, KeysPressWhatIsLitOnTheTitleAfterAMessage) {
+  game.add("MAIN", R"(
+    shared starts
+    starts += 1
+    if starts == 1 {
+      local screen = CreateOverlayCanvas(1280, 720, 32, 2)
+      local button
+      SetScreenImage(screen)
+      SetControlCanvas(screen)
+      button = CreatePushButton(0, 0, 90, 40, 0, -1, -1, 0)
+      SetControlId(button, 7)
+      AddControl(button, -1)
+      SetupTextDrawer(screen, 0, 10, 100, CreateGlyphFont("ＭＳ ゴシック", 24), 255, 0, 0)
+      SetMessageText(message("あ$い"))
+      DrawMessageToPageEnd()
+    }
+    while 1 {
+      yield
+      ProcessControlInput()
+    }
+  )");
+  const auto expectPressed = [this](int32_t id) {
+    tap({kReturn});
+    then([=, this] { EXPECT_EQ(game.game->controls.TakeActivatedId(), id); });
+  };
+  then([this] { game.move({20, 20}); });
+  expectPressed(-1);
+  then([this] { EXPECT_EQ(game.game->RestartMain(false), 0); });
+  expectPressed(7);
+  then([this] { game.game->stop.Quit(); });
+  game.play();
+}
+
 // What lies over it may be a screen on a canvas of its own or on the same one, or a question of the program.
 TEST_F(MessageAmongControls, RestsBehindOtherScreens) {
   ControlLayer* controls = nullptr;

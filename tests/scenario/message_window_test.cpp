@@ -185,6 +185,22 @@ TEST_F(MessageWindowTest, RestsOnlyBehindScreensThatCameLater) {
   EXPECT_EQ(window->state(), UiWindowEx::kTyping);
 }
 
+// For a screen of pictures alone nothing has to be put aside, and nothing comes back.
+TEST_F(MessageWindowTest, GoesOnAfterScreensWithoutControls) {
+  start("あ$い$う$");
+  frames(2);
+  for (const bool restores : {true, false}) {
+    ASSERT_EQ(call("CmdSaveControls", {}), 1);
+    if (restores) {
+      ASSERT_EQ(call("CmdRestoreControls", {}), 1);
+      game.game->controls.AddChild(game.game->widgets.CreatePushButton({0, 0, 10, 10}, {}, 0));
+      EXPECT_TRUE(window->waitsForPlayer());
+      game.game->controls.RemoveAllChildren();
+    }
+    EXPECT_TRUE(window->waitsForPlayer()) << restores;
+  }
+}
+
 // Lists, menus and other windows have the same font, and all of them draw while a message waits.
 TEST_F(MessageWindowTest, FontsStayAsTheyAreForOthers) {
   GlyphFont ruby(game.platform->fonts());

@@ -125,7 +125,7 @@ bool UiWindowEx::advanceRequested() const {
 // Its controls were put aside, or the canvas on which it was seen.
 bool UiWindowEx::isCovered() const {
   const DrawList* list = drawList();
-  return services_.controls.screen() > screen_ || (seen_ && !services_.isShown(list ? list->stage() : nullptr));
+  return services_.controls.Covers(screen_) || (seen_ && !services_.isShown(list ? list->stage() : nullptr));
 }
 
 bool UiWindowEx::waitsForPlayer() const {

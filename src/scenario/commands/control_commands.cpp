@@ -54,7 +54,7 @@ int32_t CmdResetControlInput(Game& game, const Args&) {
 
 int32_t CmdProcessControlInput(Game& game, const Args&) {
   ControlLayer& controls = game.controls;
-  const bool scriptWaits = controls.scriptPage && controls.screen() <= *controls.scriptPage;
+  const bool scriptWaits = controls.scriptPage && !controls.Covers(*controls.scriptPage);
   return controls.ProcessInput(now(), !scriptWaits && !game.widgets.AnyMessageWaits());
 }
 int32_t CmdGetControlEvent(Game& game, const Args&) { return game.controls.TakeActivatedId(); }

@@ -65,6 +65,7 @@ int Game::RestartMain(bool positive) {
   scripts.ResetRun(positive ? restartEntry : -restartEntry);
   if (scripts.LoadScriptFile("MAIN") != 0) return 1;
   timing.EndOverrides();
+  controls.scriptPage.reset();  // the message that waited there has gone
   return 0;
 }
 
