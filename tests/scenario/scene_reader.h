@@ -7,12 +7,12 @@
 //   EXPECT_EQ(game.told(), "おはよう。 0\nさようなら。 1008\n");
 #pragma once
 
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <sstream>
 
 #include "gamekit/scene.h"
-#include "gamekit/window_pictures.h"
 #include "scenario/game_fixture.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/nvs_text_window.h"
@@ -37,8 +37,8 @@ class SceneReader : public GameFixture {
   }
   // Window and buttons get their pictures.
   void drawWindows() {
-    static const std::map<std::string, Bytes> pictures = gamekit::drawWindowPictures();
-    for (const auto& [name, data] : pictures) make("SYS/" + name, std::string(asText(data)));
+    for (const auto& file : std::filesystem::directory_iterator(WINDOW_PICTURES))
+      make("SYS/" + file.path().filename().string(), TemporaryFolder::textOf(file.path()));
   }
 
   SceneReader& scene(const std::string& name, const std::string& source) {

@@ -120,6 +120,14 @@ class Costs {
   std::vector<uint64_t> best_;
 };
 
+// The loops below run some thousand times for each pixel. The sanitizers would look at every step, and their builds don't
+// optimize: without this, packing a screen takes a minute there. Calls would stay calls, so there are none.
+#ifdef __SANITIZE_ADDRESS__
+#define INNER_LOOP __attribute__((no_sanitize("address", "undefined"), optimize("O3")))
+#else
+#define INNER_LOOP KERNEL
+#endif
+
 // For every distance in the window, how many units from the current one on equal those that far before.
 template <class Unit>
 class Window {
@@ -127,7 +135,7 @@ class Window {
   explicit Window(std::span<const Unit> units) : reversed_(units.size() + kWindow + 1), runs_(kWindow + 1) {
     std::reverse_copy(units.begin(), units.end(), reversed_.begin());
   }
-  KERNEL void moveTo(size_t position, size_t count) {
+  INNER_LOOP void moveTo(size_t position, size_t count) {
     const Unit* here = reversed_.data() + (count - 1 - position);
     const uint32_t reach = static_cast<uint32_t>(std::min(position, kWindow));
     const Unit unit = *here;
@@ -136,9 +144,13 @@ class Window {
     for (uint32_t d = reach + 1; d <= kWindow; ++d) runs[d] = 0;
   }
   // The longest run between two distances, up to 511 units, and the nearest that is so long.
-  KERNEL std::pair<uint32_t, uint32_t> longest(uint32_t from, uint32_t end) const {
+  INNER_LOOP std::pair<uint32_t, uint32_t> longest(uint32_t from, uint32_t end) const {
     uint32_t best = 0;
-    for (uint32_t d = from; d < end; ++d) best = std::max(best, std::min(runs_[d], 511u) << 13 | (8191 - d));
+    const uint32_t* runs = runs_.data();
+    for (uint32_t d = from; d < end; ++d) {
+      const uint32_t found = (runs[d] < 511 ? runs[d] : 511) << 13 | (8191 - d);
+      best = found > best ? found : best;
+    }
     return {best >> 13, 8191 - (best & 8191)};
   }
 
