@@ -106,7 +106,8 @@ void FrameLoop::watch(Event& over) {
   constexpr uint32_t kPatience = 500;  // milliseconds
   while (!over.wait(kPatience)) {
     if (app_.platform.dialogs().open()) seenAt_ = now();
-    if (now() - seenAt_ >= kPatience) app_.stop.Call();
+    const uint32_t seen = seenAt_;  // read first: it must not be later than now
+    if (now() - seen >= kPatience) app_.stop.Call();
   }
 }
 
