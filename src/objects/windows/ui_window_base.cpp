@@ -76,9 +76,7 @@ bool UiWindowBase::Refresh() {
   return font_.get() != nullptr;
 }
 
-int32_t UiWindowBase::wrapLimit() const {
-  return clampTo32(lineEnd() - int64_t{layout.wrapReserve} * letterHeight());
-}
+int32_t UiWindowBase::wrapLimit() const { return clampTo32(lineEnd() - int64_t{layout.wrapReserve} * letterHeight()); }
 
 bool UiWindowBase::SetRuby(std::string_view text) {
   if (!rubyFont_) return false;
