@@ -1,6 +1,7 @@
 // The sample game, read to an end on the offline platform: how long the game's thread works for a frame. Threads that
 // decode pictures and sound beside it do not count. Each reading has the same frames: the best of all readings
-// counts (--benchmark_min_time=30 gives some), and the slowest frames are listed. The goal is that none takes more than 10 ms on a quiet machine.
+// counts (--benchmark_min_time=30 gives some), and the slowest frames are listed. The goal is that none takes more than
+// 10 ms on a quiet machine.
 // Virtual machines may need 5 ms for each 2 MB that their host has to find first: such frames move from run to run.
 #include <benchmark/benchmark.h>
 

@@ -115,11 +115,11 @@ void FrameLoop::RunGame() {
   Event over;
   Thread watcher;
   if (!timeIsVirtual()) watcher = Thread("watch", [&] { watch(over); });
-  runGame();
+  play();
   over.set();
 }
 
-void FrameLoop::runGame() {
+void FrameLoop::play() {
   for (;;) {
     int steps = RunFrame();
     if (steps == 0 && !returnToTitle()) return;

@@ -21,7 +21,7 @@ class FrameLoop : public FrameRunner {
   void RunGame();  // script steps with a frame before each, until the game ends. The player is told why one fails
 
  private:
-  void runGame();
+  void play();
   void watch(Event& over);
   int refuse();
   void handleEvents();

@@ -175,9 +175,9 @@ TEST_F(MessageAmongControls, ClicksOnControlsTurnNoPage) {
     const char* name;
     Point place;
   };
-  constexpr Case kCases[] = {{"push button", {20, 20}},      {"text button", {120, 20}}, {"check box", {210, 20}},
-                             {"hot spot", {320, 20}},        {"arrow", {405, 8}},        {"track", {430, 8}},
-                             {"area map", {120, 150}},       {"list", {350, 110}},       {"text entry", {750, 110}},
+  constexpr Case kCases[] = {{"push button", {20, 20}},  {"text button", {120, 20}}, {"check box", {210, 20}},
+                             {"hot spot", {320, 20}},    {"arrow", {405, 8}},        {"track", {430, 8}},
+                             {"area map", {120, 150}},   {"list", {350, 110}},       {"text entry", {750, 110}},
                              {"choice menu", {750, 290}}};
   int32_t turned = 0;
   const auto unlock = [this] {  // what was chosen once

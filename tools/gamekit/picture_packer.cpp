@@ -120,8 +120,8 @@ class Costs {
   std::vector<uint64_t> best_;
 };
 
-// The loops below run some thousand times for each pixel. The sanitizers would look at every step, and their builds don't
-// optimize: without this, packing a screen takes a minute there. Calls would stay calls, so there are none.
+// The loops below run some thousand times for each pixel. The sanitizers would look at every step, and their builds
+// don't optimize: without this, packing a screen takes a minute there. Calls would stay calls, so there are none.
 #ifdef __SANITIZE_ADDRESS__
 #define INNER_LOOP __attribute__((no_sanitize("address", "undefined"), optimize("O3")))
 #else

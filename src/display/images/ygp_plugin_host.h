@@ -43,8 +43,8 @@ class YgpPluginHost : public DecoderRegistry<ImageLoaderObject> {
   // 0; 1: no loader; -3: the file cannot be written; else the loader's code.
   int SaveImage(std::string_view name, int format, const PictureToSave& picture, uint32_t typeId = 0);
 
-  // The cache of decoded pictures, with those that were begun ahead: waits for their end. Its keys are resolved paths; a
-  // file that the engine writes is dropped.
+  // The cache of decoded pictures, with those that were begun ahead: waits for their end. Its keys are resolved paths;
+  // a file that the engine writes is dropped.
   ImageCache& CollectCache();
   bool cacheOn() const { return cache_.on(); }
   void SetImageCacheLimit(int32_t megabytes);  // 0: off; negative: chosen by the machine's memory

@@ -21,8 +21,8 @@ struct MixSum {
   void limit();  // afterwards there is room for so many sounds of full loudness
 };
 
-// Low-pass filters that find the value between two samples; the mixer owns them. One takes milliseconds to make: ask for
-// it before taking the mixer's lock.
+// Low-pass filters that find the value between two samples; the mixer owns them. One takes milliseconds to make: ask
+// for it before taking the mixer's lock.
 class SampleFilters {
  public:
   static constexpr uint32_t kTaps = 32, kPhaseBits = 11;

@@ -36,11 +36,10 @@ int readLayout(FileSystem& files, std::string_view name, bool shortRecords, Layo
   RemoveLastPathComponent(layout.folder);
   ByteReader file(block.bytes());
   if (asText(file.bytes(4)) != std::string_view("YNS\0", 4)) return kNoLayout;
-  const auto readName = [&] { return std::string(file.fixedText(file.u8())); };
-  layout.background = readName();
+  layout.background = file.shortText();
   for (uint16_t count = file.u16(); count > 0 && file.ok(); --count) {
     LayoutItem& item = layout.items.emplace_back();
-    item.image = layout.folder + readName();
+    item.image = layout.folder + std::string(file.shortText());
     item.kind = file.u8();
     item.x = file.read<int16_t>();
     item.y = file.read<int16_t>();

@@ -2,25 +2,22 @@
 
 namespace vn {
 
-// Every text has its length in front, which counts the zero byte behind it.
-static std::string readText(ByteReader& file) { return std::string(file.fixedText(file.u8())); }
-
 // Extension, number of prefixes in all groups, number of groups; for each: name, other name, number of prefixes, them.
 bool VoiceInfo::read(ByteReader file) {
   VoiceInfo info;
-  info.extension = readText(file);
+  info.extension = file.shortText();
   uint32_t prefixes = file.u32();
   if (!file.ok() || info.extension.size() > 7) return false;
   for (uint32_t left = file.u32(); left > 0; --left) {
     VoiceGroup group;
-    group.name = readText(file);
+    group.name = file.shortText();
     const uint8_t length = file.u8();
     group.altName = file.fixedText(length);
     group.marked = length > 0;
     const uint32_t own = file.u32();
     if (!file.ok() || own > prefixes) return false;
     prefixes -= own;
-    for (uint32_t i = 0; i < own && file.ok(); ++i) group.prefixes.push_back(readText(file));
+    for (uint32_t i = 0; i < own && file.ok(); ++i) group.prefixes.emplace_back(file.shortText());
     info.groups.push_back(std::move(group));
   }
   if (!file.ok()) return false;

@@ -6,9 +6,6 @@
 
 namespace vn {
 
-// Names are stored with their zero byte, and its length counts it.
-static std::string readName(ByteReader& file) { return std::string(file.fixedText(file.u8())); }
-
 // The number of files; for each its name and the sizes of both sets. Lists of scenes have larger numbers.
 bool BlockFlags::read(ByteReader file) {
   constexpr uint32_t kMostFlags = 1 << 26;  // in all sets together: more than any game has texts
@@ -17,7 +14,7 @@ bool BlockFlags::read(ByteReader file) {
   uint32_t left = kMostFlags;
   for (uint32_t count = number(); count > 0; --count) {
     Block& block = blocks.emplace_back();
-    block.name = readName(file);
+    block.name = file.shortText();
     for (BitArray Block::*set : {&Block::flagsA, &Block::flagsB}) {
       const uint32_t flags = number();
       if (!file.ok() || flags > left) return false;
@@ -98,7 +95,7 @@ bool BlockFlags::restore(ByteReader file) {
   std::vector<Block> blocks = blocks_;
   std::vector<bool> matched(blocks.size());
   for (uint32_t i = 0; i < count; ++i) {
-    const std::string name = readName(records);
+    const std::string name(records.shortText());
     size_t at = 0;
     while (at < blocks.size() && (matched[at] || blocks[at].name != name)) ++at;
     for (BitArray Block::*set : {&Block::flagsA, &Block::flagsB}) {

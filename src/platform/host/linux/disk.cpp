@@ -30,8 +30,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::string_view kUnfinished =
-    ".new-";  // how the names of files begin that are being written beside an old one
+// How the names of files begin that are being written beside an old one.
+constexpr std::string_view kUnfinished = ".new-";
 
 bool operator==(const timespec& a, const timespec& b) { return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec; }
 bool isBefore(const timespec& a, const timespec& b) {
