@@ -41,7 +41,7 @@ TEST(PathCommands, FindFilesAndFolders) {
       {"GetFileSize(\"a.txt\", &x) * 10 + x", 15},
       {"GetFileSize(\"b.txt\", &x) * 10 + x", 0},
       {"FindFileAnywhere(out, \"b.txt\")", 2},
-      {"RemoveLastPathComponent(\"ab\")", 0},
+      {"RemoveLastPathComponent(out)", 0},
       {"RemoveSearchFolder(0, 7)", -1},
       {"RemoveSearchFolder(\"more\", 0)", 0},
       {"CreateDirectory(\"new\")", 0},

@@ -166,7 +166,7 @@ TEST_F(ImageCommands, ObjectsMayGoAtAnyTime) {
           at[0] = GetCanvasSnapshot(other)
         }
       } else if what < 2 {
-        DestroyObject(at)
+        DestroyObject(&at[0])
       } else if what == 2 {
         SetScreenImage(one)
       } else if what == 3 {

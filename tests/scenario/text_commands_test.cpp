@@ -67,6 +67,7 @@ TEST(ValueCommands, AnswerNumbers) {
       {"Random(1)", 0},
       {"TwisterRandom(1)", 0},
       {"AddFloat(1.5, 2.25) == 3.75", 1},
+      {"AddFloat(1.5, 2) == 3.5", 1},
       {"SubtractFloat(1.5, 2.25) == -0.75", 1},
       {"MultiplyFloat(1.5, -2.0) == -3.0", 1},
       {"DivideFloat(1.0, 4.0) == 0.25", 1},

@@ -1,20 +1,34 @@
-// The commands of scripts, as "gamekit help commands" prints them. reference.h reads from it what they take.
+// The commands of scripts, as "gamekit help commands" prints them. reference.h reads from it what they take: the text
+// is also the tool's table. Every "Name(...)" in an indented line tells the words of a command, and the first one
+// counts. The sign at a word decides what an author may write there and how the game gets it:
+//
+//   x     a whole number, or what a command has answered: an image, a font, a task. No text, no &name
+//   .x    a number that may have a fraction; the game gets it as a text ("1.5")
+//   x.    the same, but the game gets single precision: for handlers with Args::single
+//   "x"   a text. Names such as "picture", "music" or "script" mean files, which the tool looks for (mentions.cpp)
+//   &x    the address of a variable that the command fills or keeps: &name
+//   $x    room for a text that the command writes: a text variable or an array, without &
+//   *x    anything: numbers of several kinds, or data in memory
+//   x=5   of effects and transitions: what they get when it is left out; 1.0d is a double, which has two words
+//
+// A word without the right sign is refused where authors use it rightly, so try each line that you change.
 #pragma once
 
 namespace vn::gamekit {
 
 inline constexpr char kCommandReference[] =
-    R"help(Commands of scripts, with what they take: "x" is a text, .x a number that may have a fraction, &x the address
-of a variable that gets a value; [x] may be left out at the end, [x, y] only together, ... are as many more as there
-are. Whether something is so is 1 or 0. A canvas, font, sprite, control or the like is what the command has answered that
-makes one; 0 is none. Most other commands answer 0 when they have done their work.
+    R"help(Commands of scripts, with what they take: "x" is a text, .x or x. a number that may have a fraction, &x
+the address of a variable that gets a value, $x a variable that gets a text: its name without &, and *x whatever fits.
+[x] may be left out at the end, [x, y] only together, ... are as many more as there are. Whether something is so is 1 or
+0. A canvas, font, sprite, control or the like is what the command has answered that makes one; 0 is none. Most other
+commands answer 0 when they have done their work.
 
 The program and its settings
   SetWindowOption(option, value): 0: whether the screen mode may change; 1: what the desktop's keys do in full screen
   SetAppSetting(index, value), GetAppSetting(index): the program's own settings
   GetSystemValue(index): a fact about the program
-  GetAppText(index, to, bytes): 2 the folder of saves
-  SetAppConfig(group, index, value), GetAppConfig(group, index): what the player chooses in the settings
+  GetAppText(index, $to, bytes): 2 the folder of saves
+  SetAppConfig(group, index, *value), GetAppConfig(group, index): what the player chooses in the settings
   SetVoiceGroupField(speaker, field, value): of a `speaker`; 0 volume, 1 whether it is heard, 2 a mark
   GetVoiceGroupField(speaker, field): also 3 name, 4 name before the first word, 5 and 6 its voice files
   ApplyTextSettings(onlyChanged, clear, window, menu, font, fonts, history): texts follow the player's settings
@@ -36,45 +50,45 @@ Variables and saves
   ResetVariables(scope, type), ClearVariables(scope, type): to their first values, to 0. Scopes: 0 all, 1 `shared`, 2
       `save`, 3 `system`; types: 0 all, 1 numbers, 2 texts
   StoreVariables(scope, type), RestoreVariables(scope, type), StoreVariable(&variable): to a second copy, and back
-  WriteVariablesFile("file", &number, text, fromCopy): all `save` variables; number and text can be read alone
-  ReadVariablesFileHeader("file", &number, text), ReadVariablesFile("file")
+  WriteVariablesFile("file", &number, &text, fromCopy): all `save` variables; number and text can be read alone
+  ReadVariablesFileHeader("file", &number, &text), ReadVariablesFile("file")
   SetSystemDataName("file"), SaveSystemData(), LoadSystemData(): `system` variables and what was read
   SetSaveInfo(entry, "title", &messages): what the slots of a game without scenes say: the title, and also the message
       where that variable is not 0. ScriptBootFlg is -entry when MAIN begins anew
   MarkSaveVariable(&variable)
-  SetSaveCapture(canvas, picture): what the slot shows; a game without scenes needs it to be saved
+  SetSaveCapture(canvas, "name"): what the slot shows; a game without scenes needs it to be saved
   SetLoadSlot(page, slot): for LoadSlot(-1, 0)
   SaveSlot(page, slot), LoadSlot(page, slot): 0 when done. Slot -1 of pages 10 and 11: the next, the newest
-  GetSlotCaption(&text, page, slot, lines): title and date of a slot
-  ReadSlotInfo(page, slot, [image, &title, &message, &date, wrap]): each 0 or a place for it; -1 when the slot is
+  GetSlotCaption($text, page, slot, lines): title and date of a slot
+  ReadSlotInfo(page, slot, [image, $title, $message, $date, wrap]): each 0 or a place for it; -1 when the slot is
       empty
   WriteSlotMessage(page, slot, "text"), CopySlot(page, slot, toPage, toSlot), DeleteSlot(page, slot)
   HoldState(), RestoreHeldState(), HasHeldState(), DropHeldState(): a save in memory
 
 Texts. Places for texts are variables: CopyText(line, "...")
-  CopyText(to, "text"), AppendText(to, "text"), TextLength("text"): lengths are bytes; kanji and kana have two
-  CopyTextPart(to, from, "text", bytes), CopyTextUntil(to, from, "text", byte)
+  CopyText($to, "text"), AppendText($to, "text"), TextLength("text"): lengths are bytes; kanji and kana have two
+  CopyTextPart($to, from, "text", bytes), CopyTextUntil($to, from, "text", byte)
   CompareText("a", "b"), CompareTextNoCase("a", "b"): below 0, 0 or above 0
   MatchTextPart("a", "b", fromA, fromB, bytes): 0 when they are the same
-  FormatText(to, "format", ...): %d a number, %s a text, %05d with zeros, %x
-  TextToInteger("text"), TextToFloat("text"), ToUpper(text), ToLower(text)
+  FormatText($to, "format", ...): %d a number, %s a text, %05d with zeros, %x
+  TextToInteger("text"), TextToFloat("text"), ToUpper($text), ToLower($text)
   CopyToClipboard("text", [bytes])
-  RunInputDialog(to): asks the player for a text; 0 when there is one
+  RunInputDialog($to): asks the player for a text; 0 when there is one
   SetInputDialog("caption", "text", wideOnly, bytes, 0, width, x, y): how it looks next time
 
 Memory and numbers
   AllocateMemory(bytes), AllocateZeroedMemory(bytes), FreeMemory(address)
-  FillWords(to, word, count), FillBytes(to, byte, count), CopyBytes(to, from, count)
+  FillWords(*to, *word, count), FillBytes(*to, byte, count), CopyBytes(*to, *from, count)
   Sine(angle), Cosine(angle): 512 steps make a turn, 65536 is 1
   PolarToPoint(angle, radius, x, y, &x, &y)
   Random(n), SeedRandom(seed), TwisterRandom(n), SeedTwister(seed): 0 to n - 1
-  AddFloat(a, b), SubtractFloat(a, b), MultiplyFloat(a, b), DivideFloat(a, b)
+  AddFloat(a., b.), SubtractFloat(a., b.), MultiplyFloat(a., b.), DivideFloat(a., b.)
   IndexOfMaximum(count, ...), IndexOfMinimum(count, ...)
 
 Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folders and archives
   SetBaseDirectory("path"), GetBaseDirectory(), SetCurrentDirectory("path")
   AddSearchFolder("path", atFront), RemoveSearchFolder("path", index), GetSearchFolder(index), ClearSearchFolders()
-  FindFile(&path, "name"), FindFileAnywhere(&path, "name"), GetFileSize("name", [&size]): the first two answer 0 when
+  FindFile($path, "name"), FindFileAnywhere($path, "name"), GetFileSize("name", [&size]): the first two answer 0 when
       found
   MountArchive("path", id, ownFolder, last), UnmountArchive(id, index), GetArchiveCount(), ClearArchives()
   GetArchiveEntryCount(id), GetArchiveEntryName(id, entry), CallArchiveReaderOption(id, ...)
@@ -82,14 +96,14 @@ Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folde
   LoadArchivePlugin("path"), ScanArchivePlugins("folder"), UnloadArchivePlugins(type), CallArchivePluginAssist(type,
       ...)
   LoadSpiPlugin("path"), ScanSpiPlugins("folder"): for archives or pictures, by another interface
-  RemoveLastPathComponent(path), SplitFileName(path, name), GetFileNamePart("path", name)
-  GetFileExtension("path", extension), RemoveFileExtension(path, extension)
+  RemoveLastPathComponent($path), SplitFileName($path, $name), GetFileNamePart("path", $name)
+  GetFileExtension("path", $extension), RemoveFileExtension($path, $extension)
   CreateFileObject(), DeleteFileObject(&file), DeleteAllFileObjects(): what the next ones take as `file`
   LoadFile(file, "name"), LoadArchiveEntry(file, id, entry, "name"), OpenFileStream(file, "name"): 0 when done
   CreateFile(file, "path", overwrite), OpenFileReadWrite(file, "path"), CloseFile(file)
   GetFileData(file), GetFileObjectSize(file), GetFileObjectPath(file), TellFile(file)
-  SeekFile(file, position), SeekFileRelative(file, distance), ReadFile(file, to, bytes), ReadFileLine(file, to, bytes)
-  WriteFile(file, from, bytes), WriteFileFormatted(file, "format", ...)
+  SeekFile(file, position), SeekFileRelative(file, distance), ReadFile(file, *to, bytes), ReadFileLine(file, $to, bytes)
+  WriteFile(file, *from, bytes), WriteFileFormatted(file, "format", ...)
   AllocatePreloader(slots), QueuePreload(first, count, ...), WaitPreload(), ReleasePreload(first, count)
   GetPreloadData(slot), GetPreloadSize(slot): files that are read while the game goes on
   ScanFiles("folder", "pattern", folders, subfolders): how many there are; the next ones tell about each. `folders`: 0
@@ -98,9 +112,9 @@ Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folde
   GetFileListTime(index, [&year], [&month], [&day], [&hour], [&minute], [&second], [&weekday])
   GetFileWriteTime("name", [&year], [&month], [&day], [&hour], [&minute], [&second], [&weekday])
   AcceptDroppedFiles(on), GetDroppedFile(index), ClearDroppedFiles(): index -1: how many there are
-  OpenFileDialog("title", path, name, "folder", "filter"), SaveFileDialog("title", path, name, "folder", "filter",
+  OpenFileDialog("title", $path, $name, "folder", "filter"), SaveFileDialog("title", $path, $name, "folder", "filter",
       "extension"): the filter is "Texts\t*.txt;*.log\tAll\t*"
-  FolderDialog("title", "folder", path)
+  FolderDialog("title", "folder", $path)
   RunProgram("command", wait, "output"), CreateDirectory("path"), MoveFile("from", "to"), CopyFileIfNewer("from", "to",
       mode)
 
@@ -124,7 +138,7 @@ Fonts and the texts they draw. Colours are 0xRRGGBB, or red, green, blue
   DrawTextGlyph(image, x, y, "text", [font]): with a glyph font onto a picture that is partly see-through
   EnumFontFamilies(filter, characterSet): how many there are; the filter is a sum: 1 without fonts made of dots, 2 only
       those whose letters are all as wide, 4 without the "@" names, 8 only those of the character set: 128 is Japanese.
-      GetFontFamilyName(index, to), GetFontFamilyNamePointer(index)
+      GetFontFamilyName(index, $to), GetFontFamilyNamePointer(index)
 
 The display, and tasks that move by themselves
   SetVsyncMode(blanks), GetVsyncMode(), SetBackgroundColor(red, green, blue), SetAutoClear(on)
@@ -138,7 +152,7 @@ Images: surfaces, which are pictures, and canvases, which have a stage for sprit
   CreateSurface(width, height, bits, [flags]), CreateSurfaceLike(image, [flags]): bits are 32 or 8. With flags 0,
       here and below, it takes neither DrawTextGdi nor BltFromObject
   CreateSurfaceFromImage("picture", [flags]), CreatePalettedSurfaceFromImage("picture", [flags])
-  CreateSurfaceFromMemory(data, size, [flags]), CreatePalettedSurfaceFromMemory(data, size, [flags])
+  CreateSurfaceFromMemory(*data, size, [flags]), CreatePalettedSurfaceFromMemory(*data, size, [flags])
   CreateSurfaceFromText("text", [font], [flags])
   CreateOverlayCanvas(width, height, 32, stage): the whole screen of a script; stage 1, or 2 with a second list of
       sprites
@@ -167,9 +181,9 @@ Images: surfaces, which are pictures, and canvases, which have a stage for sprit
   FinishCanvasTransition(canvas), IsCanvasTransitionRunning(canvas), GetCanvasSnapshot(canvas)
   DrawPatternFrame(pattern, to, from, progress, x, y, how): one of 87 patterns; progress 0 to 256; how 0 as it is, 1
       by its alpha
-  CreateSurfaceImage(width, height), LoadSurfaceImage("picture"), LoadSurfaceImageFromMemory(data, size)
+  CreateSurfaceImage(width, height), LoadSurfaceImage("picture"), LoadSurfaceImageFromMemory(*data, size)
   CreateTextImage("text", [font]), CreateTextObject(memory, "text", [font])
-  LoadYmgImage(flags, "picture"), LoadYmgImageFromMemory(flags, data, size)
+  LoadYmgImage(flags, "picture"), LoadYmgImageFromMemory(flags, *data, size)
   CreateCanvasObject(texture, width, height, bits, stage)
 
 Display objects: what is seen while there is no screen image. Those of images, canvases and patterns show something;
@@ -202,12 +216,12 @@ quads, polygons and triangles would need a 3D device, which there is not
 
 Motions: "(x, y, opacity) (x, y, opacity)", each point in `time` milliseconds; the answer is a task
   MoveDisplayObjectAlongText(object, time, "points", delay, onlyMeanwhile, [mode, spline, .easing, loop, priority])
-  MoveDisplayObjectAlongPoints(object, time, points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop,
+  MoveDisplayObjectAlongPoints(object, time, *points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop,
       priority])
   MoveSpriteAlongText(sprite, time, "points", delay, onlyMeanwhile, [mode, spline, .easing, loop, priority])
-  MoveSpriteAlongPoints(sprite, time, points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop, priority])
+  MoveSpriteAlongPoints(sprite, time, *points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop, priority])
   MoveSpriteAlongTextEx(sprite, time, "sizes", delay, onlyMeanwhile, [x, y, fixed, alpha, .easing, loop, priority])
-  MoveSpriteAlongPointsEx(sprite, time, sizes, count, delay, onlyMeanwhile, [x, y, fixed, alpha, .easing, loop,
+  MoveSpriteAlongPointsEx(sprite, time, *sizes, count, delay, onlyMeanwhile, [x, y, fixed, alpha, .easing, loop,
       priority])
   MoveSpriteAlongText3(sprite, time, "turns", delay, onlyMeanwhile, [zoom, alpha, .easing, loop, priority]): (angle,
       zoom, opacity)
@@ -216,7 +230,7 @@ Motions: "(x, y, opacity) (x, y, opacity)", each point in `time` milliseconds; t
 Drawing on images. [rect] is left, top, right, bottom, and without it the whole image
   ConvertSurfaceDepth(image, bits), IsSurfaceModified(image), SaveSurface(image, "file", format, plugin): format 0
       without alpha, 1 with it, 2 the alpha alone
-  LoadSurfaceFile(image, "picture", x, y, palette), LoadSurfaceFileFromMemory(image, data, size, x, y, palette)
+  LoadSurfaceFile(image, "picture", x, y, palette), LoadSurfaceFileFromMemory(image, *data, size, x, y, palette)
   FillRect(image, left, top, right, bottom, red, green, blue), FillValue(image, color, [rect])
   FillColorKeepAlpha(image, red, green, blue, [rect]), FillAlpha(image, alpha, [rect]), SetWholeAlpha(image, alpha)
   SetPixel(image, x, y, color), GetPixel(image, x, y), FindPaletteIndex(image, red, green, blue), CopyPalette(image,
@@ -299,7 +313,7 @@ Sprites: pictures on the stage of a canvas. Higher priorities lie behind
 The stage of a canvas
   SetStageBackgroundImage(canvas, image, x, y, redraw), SetStageBackgroundColor(canvas, color, mode)
   SetStageBackgroundOffset(canvas, x, y), SetStageBackgroundAnchor(canvas, mode, [x, y])
-  PrepareStageBackground(canvas, x, y, width, height, [rect]), SetStageBackgroundZoom(canvas, x, y, angle, scale):
+  PrepareStageBackground(canvas, x, y, width, height, [rect]), SetStageBackgroundZoom(canvas, x, y, angle, scale.):
       turned about its anchor, and moved by x, y
   GetStageBackground(canvas, [&image], [&x], [&y], [&red], [&green], [&blue])
   InvalidateStage(canvas), AddStageDirtyRect(canvas, left, top, right, bottom), SetCanvasStageMode(canvas, on)
@@ -315,8 +329,8 @@ Messages. `message("...")` makes one, `choices("...")` a list of choices: see ga
       the end, 6 a "text", 7 a number, 8 a record
   DrawMessageToPageEnd(), SkipMessageText(tags, draw), RedrawMessageText(), GetTextPen(&x, &y)
   DrawMessageText(x, y, field, [image], [mode], [font]): the name; mode 255 as set up
-  GetMessageField(to, field): 1 who speaks, 2 what follows "|". GetPlainMessageText(to)
-  GetMessageTagText(to), GetMessageTagValue(), SaveTextPosition(), RestoreTextPosition(), ClearMessageText()
+  GetMessageField($to, field): 1 who speaks, 2 what follows "|". GetPlainMessageText($to)
+  GetMessageTagText($to), GetMessageTagValue(), SaveTextPosition(), RestoreTextPosition(), ClearMessageText()
   IsMessageRead(), SetReadFlagFile("file"), LoadReadFlags(): what was read is kept in that file
   SetStoredTextCount(count), SetStoreTexts(on): the last messages are kept, up to 255
   GetStoredTextCount(), GetStoredTextIndex(), HasPreviousStoredText(), HasNextStoredText()
@@ -326,7 +340,7 @@ Messages. `message("...")` makes one, `choices("...")` a list of choices: see ga
 Choices of the message
   SetChoiceList(choices), AddChoice("text"), ClearChoices(), EnableChoices(on), ResetChoiceMarks(),
       SetChoiceCapacity(count): without that, there is room for 8
-  GetChoiceCount(), GetChoiceText(index), CopyChoiceText(index, to, bytes)
+  GetChoiceCount(), GetChoiceText(index), CopyChoiceText(index, $to, bytes)
   DrawChoiceText(index, x, y, [image], [mode], [font])
   SelectChoice(index): remembers it. GetSelectedChoice(), WasChoiceTaken(index): in this or an earlier game
 
@@ -433,7 +447,7 @@ tells the line, an icon in it the line + the number of lines, and a map its id +
   SetControlPriority(control, priority), SetControlStyle(control, opacity), GetControlValueC(control),
       GetControlValueD(control): its width and height
   GetDisplayObjectSprite(control, index), GetDisplayObjectSurface(control, index)
-  SetDisplayObjectState(control, value), GetDisplayObjectState(control): whether it is checked, the chosen line, how
+  SetDisplayObjectState(control, *value), GetDisplayObjectState(control): whether it is checked, the chosen line, how
       far it is scrolled; in a window: writes a text
   SetDisplayObjectFlag(control, on): all of its rectangle answers. SetDisplayObjectOption(control, on): it takes no
       input
@@ -484,7 +498,7 @@ Text windows and message windows. A message window shows the message of SetMessa
       GetDisplayObjectSprite(window, 0) as its sprite
   AttachWindowToExtendedWindow(window, nameWindow, alignment): 0, 1 in the middle, 2 left, 3 right, 4 spread
   AttachWidgetToExtendedWindow(window, checkBox): skips while it is checked
-  SetExtendedWindowFlag(window, on): whether a click completes the page. GetExtendedWindowText(window, to): what
+  SetExtendedWindowFlag(window, on): whether a click completes the page. GetExtendedWindowText(window, $to): what
       follows "|"
   IsNotExtendedWindow(control)
   ResetWindow(window): a new page; a menu without choices. SetWindowSource(window, font, [rubyFont])
@@ -493,7 +507,7 @@ Text windows and message windows. A message window shows the message of SetMessa
   SetWindowFlag(window, opacity): the frame drags it where it is at least so opaque. SetWindowTextColour(window,
       color)
   SetWindowTextLayout(window, centred, lineGap, characterGap, wrap, [reserve], [rubyGap])
-  MeasureWindowText(window, text, edge, &width, &height)
+  MeasureWindowText(window, *text, edge, &width, &height)
   WindowOpA(window, width, height): its size. WindowOpC(window, on): upright writing, in columns from right to left,
       for which its fonts are turned. WindowOpB(window, on): readies it for parts of its text that can be chosen, which
       no command makes
@@ -524,7 +538,7 @@ Dialogs, and the system around the game
   ShowMessage("caption", "text", icon), AskYesNo("caption", "text", icon), AskOkCancel("caption", "text", icon): 1 for
       yes and OK
   ShowNotice(question, "caption", "text"), OpenDocument("address"), OpenFolderWindow("folder")
-  GetSpecialFolder(to, which), CopyFileOut("name", "to"), SetWallpaper("picture", style), SetScreenSaver("file"),
+  GetSpecialFolder($to, which), CopyFileOut("name", "to"), SetWallpaper("picture", style), SetScreenSaver("file"),
       StartScreenSaver()
   NoOperation(...), Reserved(...)
 

@@ -1,6 +1,7 @@
 #include "gamekit/reference.h"
 
 #include <algorithm>
+#include <bit>
 #include <cctype>
 #include <cstdio>
 #include <cstdlib>
@@ -34,20 +35,18 @@ std::string inFull(std::string text) {
 }
 
 // "x=5" as the texts have it, without the brackets around it.
-CommandWord readWord(std::string_view source, bool ofScene) {
-  // Rooms for texts, data in memory, and numbers of several kinds: whatever the script gives is right.
-  static constexpr std::string_view kAnything[] = {"to",      "from",  "text", "data", "points", "sizes",
-                                                   "memory",  "value", "word", "path", "name",   "extension",
-                                                   "picture", "a",     "b",    "scale"};
+CommandWord readWord(std::string_view source) {
   const size_t equals = source.find('=');
   const std::string usual(equals == source.npos ? "" : source.substr(equals + 1));
   source = source.substr(0, equals);
-  if (source.starts_with('"')) return {CommandWord::kText, std::string(source.substr(1, source.size() - 2)), usual};
-  if (source.starts_with('.')) return {CommandWord::kFraction, std::string(source.substr(1)), usual};
-  if (source.starts_with('&')) return {CommandWord::kAddress, std::string(source), usual};
   if (usual.ends_with('d')) return {CommandWord::kDouble, std::string(source), usual};
-  const bool any = !ofScene && std::ranges::find(kAnything, source) != std::end(kAnything);
-  return {any ? CommandWord::kAny : CommandWord::kWhole, std::string(source), usual};
+  if (source.ends_with('.')) return {CommandWord::kSingle, std::string(source.substr(0, source.size() - 1)), usual};
+  if (source.starts_with('"')) return {CommandWord::kText, std::string(source.substr(1, source.size() - 2)), usual};
+  constexpr std::pair<char, CommandWord::Kind> kSigns[] = {
+      {'.', CommandWord::kFraction}, {'&', CommandWord::kAddress}, {'$', CommandWord::kRoom}, {'*', CommandWord::kAny}};
+  for (const auto& [sign, kind] : kSigns)
+    if (source.starts_with(sign)) return {kind, std::string(source.substr(1)), usual};
+  return {CommandWord::kWhole, std::string(source), usual};
 }
 
 CommandUse readUse(std::string_view source, bool ofScene) {
@@ -60,7 +59,7 @@ CommandUse readUse(std::string_view source, bool ofScene) {
     if (text[at] == '[' || use.more) use.counts.push_back(use.words.size());
     const size_t end = text.find_first_of(",)", at);
     const size_t first = text.find_first_not_of('[', at), last = text.find_last_not_of(']', end - 1);
-    if (!use.more) use.words.push_back(readWord(std::string_view(text).substr(first, last + 1 - first), ofScene));
+    if (!use.more) use.words.push_back(readWord(std::string_view(text).substr(first, last + 1 - first)));
     if (!use.more && use.words.back().kind == CommandWord::kDouble) use.words.push_back({CommandWord::kAny, "", ""});
     at = end;
   }
@@ -109,13 +108,50 @@ bool isNumber(const std::string& text) {
   return text.empty() || end != text.c_str();
 }
 
+NameKind kindOf(const std::string& name, const SharedNames& names) {
+  const auto variable = std::ranges::find(names.variables, name, &VariableSource::name);
+  if (variable == names.variables.end()) return NameKind::kOther;
+  if (variable->textSize > 0) return NameKind::kText;
+  if (variable->isArray) return NameKind::kArray;
+  const auto& values = variable->values;
+  return !values.empty() && constantNumber(values[0], names).value_or(0) ? NameKind::kNumber : NameKind::kWord;
+}
+
+// Why a variable cannot be meant, or its address where `isAddress` is set; nothing when it can.
+std::string wrongVariable(CommandWord::Kind word, NameKind kind, bool isAddress, const std::string& name) {
+  const bool isText = kind == NameKind::kText, isArray = kind == NameKind::kArray;
+  const std::string is = ", and '" + name + "' is " + (isText ? "a text" : isArray ? "an array" : "a number");
+  if (kind == NameKind::kOther) return {};
+  switch (word) {
+    case CommandWord::kAddress:
+      if (isAddress || isArray) return {};
+      return "the address of a variable: &" + name +
+             (isText ? "" : ", or &" + name + "[0] when '" + name + "' holds that address");
+    case CommandWord::kRoom:
+      if (isText) return isAddress ? "a text without &: " + name : "";
+      if (isArray || (!isAddress && kind == NameKind::kWord)) return {};
+      return "a variable with room for a text" + is + "; 'save NAME = text[40]' has room for 39 bytes";
+    case CommandWord::kText:
+    case CommandWord::kFraction:
+      if (isAddress && !isArray) return std::string(word == CommandWord::kText ? "a text" : "a number") + ", without &";
+      return kind == NameKind::kNumber ? "a text" + is + "; FormatText makes a text of it" : "";
+    case CommandWord::kWhole:
+    case CommandWord::kSingle:
+      if (isText || isArray) return "a number" + is;
+      return isAddress ? "a number, without &" : "";
+    default:
+      return {};
+  }
+}
+
 }  // namespace
 
 bool CommandUse::takes(size_t count) const {
   return std::ranges::find(counts, count) != counts.end() || (more && count > counts.back());
 }
 
-Expression CommandUse::fit(size_t index, const Expression& argument, const SharedNames& names) const {
+Expression CommandUse::fit(size_t index, const Expression& argument, const SharedNames& names,
+                           std::optional<NameKind> local) const {
   if (index >= words.size() || words[index].kind == CommandWord::kAny) return argument;
   const CommandWord& word = words[index];
   const auto fail = [&](const std::string& takes) {
@@ -128,20 +164,17 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
     if (word.kind == CommandWord::kText || (word.kind == CommandWord::kFraction && isNumber(value->text)))
       return argument;
     if (word.kind == CommandWord::kAddress) fail("the address of a variable, &name");
-    if (word.kind == CommandWord::kFraction) fail("a number");
+    if (word.kind == CommandWord::kRoom) fail("the name of a variable that gets a text, without quotes");
+    if (word.kind == CommandWord::kFraction || word.kind == CommandWord::kSingle) fail("a number");
     if (word.name == "message" || word.name == "choices") fail("what " + word.name + "(\"...\") makes");
     fail(ofScene ? "a whole number, without quotes" : "no text in quotes");
   }
-  if (ofScene && value->kind == Expression::kName) {
-    const auto variable = std::ranges::find(names.variables, value->text, &VariableSource::name);
-    if (variable == names.variables.end()) return argument;
-    const bool isText = variable->textSize > 0;
-    if (word.kind == CommandWord::kWhole && (isText || variable->isArray))
-      fail("a number, and '" + value->text + (isText ? "' is a text" : "' is an array"));
-    // A variable that begins with a number is one. FormatText makes a text of it.
-    if (word.kind != CommandWord::kWhole && !isText && !variable->isArray && !variable->values.empty() &&
-        constantNumber(variable->values[0], names).value_or(0) != 0)
-      fail("a text, and '" + value->text + "' is a number; FormatText makes a text of it");
+  const bool isAddress = value->kind == Expression::kAddress && value->parts[0].kind == Expression::kName;
+  if (isAddress || value->kind == Expression::kName) {
+    const std::string& name = isAddress ? value->parts[0].text : value->text;
+    const std::string takes = wrongVariable(word.kind, local ? *local : kindOf(name, names), isAddress, name);
+    if (!takes.empty()) fail(takes);
+    return argument;
   }
   const std::optional<uint32_t> number = constantNumber(*value, names);
   const bool fraction = hasFraction(*value);
@@ -152,7 +185,12 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
     return {Expression::kDouble, argument.place, {}, 0, real, {}};
   }
   if (!number) return argument;
-  if (word.kind == CommandWord::kWhole || word.kind == CommandWord::kAddress) {
+  if (word.kind == CommandWord::kSingle) {
+    if (fraction) return argument;
+    const auto single = static_cast<float>(static_cast<int32_t>(*number));
+    return {Expression::kNumber, argument.place, {}, std::bit_cast<uint32_t>(single), single, {}};
+  }
+  if (word.kind == CommandWord::kWhole || word.kind == CommandWord::kAddress || word.kind == CommandWord::kRoom) {
     if (fraction) fail("a whole number");
     return argument;
   }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,15 +15,21 @@ struct CommandWord {
   enum Kind {
     kWhole,     // x: a whole number, or what a command has answered
     kFraction,  // .x: a text with a number in it, for which a plain number may stand
+    kSingle,    // x.: a single-precision number, for which a whole one may stand
     kText,      // "x"
-    kAddress,   // &x
+    kAddress,   // &x: of a variable that the command fills or keeps
+    kRoom,      // $x: room for a text that the command writes
     kDouble,    // x=1.0d: a double, which stands in two words
-    kAny        // ..., and names that say so: see reference.cpp
+    kAny        // *x and ...
   };
   Kind kind;
   std::string name;
   std::string usual;  // what effects get when it is left out; nothing: 0
 };
+
+// What a name stands for where a command is called: a variable that begins with a number, one that may hold the address
+// of anything, or what only the game knows.
+enum class NameKind { kText, kArray, kNumber, kWord, kOther };
 
 struct CommandUse {
   std::string text;  // "FillObject(image, red, green, blue)"
@@ -34,8 +41,9 @@ struct CommandUse {
   bool takes(size_t count) const;
 
   // An argument as the command takes it: a plain number becomes a text where one is wanted. Fails where something else
-  // must be meant; what only the game knows passes.
-  Expression fit(size_t index, const Expression& argument, const SharedNames& names) const;
+  // must be meant; what only the game knows passes. `local`: of an argument that names a variable of the script itself.
+  Expression fit(size_t index, const Expression& argument, const SharedNames& names,
+                 std::optional<NameKind> local = {}) const;
   Expression usual(size_t index, const SourcePlace& place) const;  // in place of an argument that is left out
 };
 

@@ -366,6 +366,14 @@ bool CodeMaker::addConstant(std::vector<Operand>& arguments, const Expression& a
   return value.has_value();
 }
 
+// What an argument names, or the address of what, when that is a variable of the script or function itself.
+std::optional<NameKind> CodeMaker::kindOfLocal(const Expression& argument) const {
+  const Expression& name = argument.kind == Expression::kAddress ? argument.parts[0] : argument;
+  const Local* const local = name.kind == Expression::kName ? findLocal(name.text) : nullptr;
+  if (!local) return std::nullopt;
+  return local->isArray ? NameKind::kArray : local->isParameter ? NameKind::kOther : NameKind::kWord;
+}
+
 // What a script gives, as the command takes it. Behind a command's own words stand those of the effect that it names.
 std::vector<Expression> CodeMaker::fitArguments(const Expression& call, const CommandUse& use) const {
   const SharedNames& shared = names_.shared;
@@ -380,11 +388,11 @@ std::vector<Expression> CodeMaker::fitArguments(const Expression& call, const Co
   };
   for (const Expression& each : call.parts) {
     if (words >= own) {
-      add(effect ? effect->fit(words - own, each, shared) : each);
+      add(effect ? effect->fit(words - own, each, shared, kindOfLocal(each)) : each);
       continue;
     }
     const std::string& word = use.words[words].name;
-    add(use.fit(words, each, shared));
+    add(use.fit(words, each, shared, kindOfLocal(each)));
     names_.mention(word, arguments.back());
     const Expression& value = constantValue(arguments.back(), shared);
     if (value.kind == Expression::kText && !effect) effect = effectUse(word, value.text, first);
@@ -647,7 +655,8 @@ void CodeMaker::function(const Function& function) {
   nextLocal_ = 0;
   frame_.clear();
   const auto count = static_cast<uint32_t>(inside_->parameters.size());
-  for (uint32_t i = 0; i < count; ++i) frame_[inside_->parameters[i]] = {true, 0 - 4 * (count - i + 1), false};
+  for (uint32_t i = 0; i < count; ++i)
+    frame_[inside_->parameters[i]] = {.onStack = true, .position = 0 - 4 * (count - i + 1), .isParameter = true};
   place(function.label);
   if (frameBytes_) emit(kReserve, {number(frameBytes_)});
   statements(inside_->body);

@@ -62,6 +62,7 @@ class CodeMaker {
     bool onStack = false;
     uint32_t position = 0;  // on the stack: bytes from the first word of the function's frame; else a label
     bool isArray = false;
+    bool isParameter = false;  // what it holds only the caller knows
   };
   struct Function {
     const FunctionSource* source;
@@ -93,6 +94,7 @@ class CodeMaker {
   void compute(const Expression& expression, Operand target);
   void computeName(const Expression& name, Operand target);
   void computeAddress(const Expression& variable, Operand target);
+  std::optional<NameKind> kindOfLocal(const Expression& argument) const;
   std::vector<Expression> fitArguments(const Expression& call, const CommandUse& use) const;
   void callCommand(const Expression& call, int number, Operand target);
   bool addConstant(std::vector<Operand>& arguments, const Expression& argument);
