@@ -224,10 +224,12 @@ TEST_F(DrawingCommands, PrimitivesStandOnTheDisplay) {
     retNvsExp = retNvsExp * 10 + (AttachAfterEqual(shown, 5, 1) == 0 and AttachAfterEqual(shown, 5, 1) == 2)
     SetVisibleWhere(0, 65535, 0)
     retNvsExp = retNvsExp * 10 + (IsDisplayVisible(shown) == 0 and SetDisplayImage(shown, canvas) == 1)
+    SetVisibleWhere(1, 5)
+    retNvsExp = retNvsExp * 10 + IsDisplayVisible(shown)
     DetachTag(1)
     retNvsExp = retNvsExp * 10 + (AttachBeforeEqual(shown, -1, 7) == 0 and DestroyDisplayObject(&shown) == 0)
   )"),
-            11111111);
+            111111111);
 }
 
 // The key's colour is see-through on the display, whatever else is drawn on the canvas; for who copies from the canvas

@@ -510,7 +510,7 @@ TEST(SceneCommands, MakeRunAndEndTheScene) {
   const Case cases[] = {
       {"say(NvsRunScript(0, \"A\"))", "1"},  // there is none; the player is told
       {"say(NvsStartFrame(0, 0, 0))\nsay(NvsRunScript(0, \"NONE\"))\nsay(NvsRunScript(0, \"A\"))", "020"},
-      {"say(NvsStartFrame(0, 0, 0))\nsay(EndNvsFrame())\nsay(EndNvsFrame())\nsay(NvsRunScript(0, \"A\"))", "0001"},
+      {"say(NvsStartFrame(0, 0))\nsay(EndNvsFrame())\nsay(EndNvsFrame())\nsay(NvsRunScript(0, \"A\"))", "0001"},
       {"say(NvsStartFrame(0, 0, CreateOverlayCanvas(1280, 720, 32, 2)))\nsay(NvsRunScript(0, \"A\"))", "00"},
       {"say(NvsStartFrame(0, 0, CreateCanvas(1280, 720, 32, 1)))\nsay(NvsRunScript(0, \"A\"))", "11"},
       {"say(NvsStartFrame(0, 0, CreateOverlayCanvas(1280, 720, 32, 0)))", "2"},

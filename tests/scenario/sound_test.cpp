@@ -125,6 +125,22 @@ TEST_F(SoundCommandTest, MusicPlaysFadesAndIsLowered) {
             1111111);
 }
 
+TEST_F(SoundCommandTest, MusicKeepsItsVolumeWhenNoneIsTold) {
+  EXPECT_EQ(game.run(R"(
+    local volume
+    local after
+    PlayBgm("BGM/BGM03.OGG")
+    SetBgmVolume(40, -1)
+    GetSoundBufferSettings(GetBgmBuffer(), &volume)
+    CrossFadeBgm(300, "BGM/BGM07B.OGG", 1, "BGM/BGM07A.OGG", 100)
+    yield
+    while GetBgmFadeState() != 0 { yield }
+    GetSoundBufferSettings(GetBgmBuffer(), &after)
+    retNvsExp = volume > 0 and volume < 256 and after == volume
+  )"),
+            1);
+}
+
 TEST_F(SoundCommandTest, PlayersAreToldThatThereIsNoSound) {
   MixerCore deaf({.hasDevice = false});
   SoundSystem sound(deaf, game.files);
@@ -141,6 +157,8 @@ TEST_F(SoundCommandTest, PlayersAreToldThatThereIsNoSound) {
 
 TEST_F(SoundCommandTest, DeviceAndDecodersCanBeSet) {
   EXPECT_EQ(value("SetPrimarySoundFormat(0)"), 0);
+  EXPECT_EQ(value("SetPrimarySoundFormat(2)"), 0);
+  EXPECT_EQ(value("SetPrimarySoundFormat(1, 22)"), 0);
   EXPECT_EQ(value("SetPrimarySoundFormat(2, 48000, 12)"), -2);
   EXPECT_EQ(value("SetSoundFileReading(1)"), 0);
   EXPECT_TRUE(game.sound.decoders.wholeFileOnly);

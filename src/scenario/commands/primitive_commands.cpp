@@ -117,7 +117,7 @@ int32_t CmdIsDisplayVisible(Game&, const Args& args) {
 int32_t CmdSetVisibleWhere(Game& game, const Args& args) {
   const bool any = args.word(1) == kLeftOut;
   game.display.primitives.CallAll(args.word(0) & 1, any ? PriorityRegistry::kAnyPriority : args.word(1),
-                                  any ? PriorityRegistry::kAnyTag : args.byte(2));
+                                  any || args.word(2) == kLeftOut ? PriorityRegistry::kAnyTag : args.byte(2));
   return 0;
 }
 int32_t CmdSetPriorityAfterEqual(Game& game, const Args& args) {

@@ -24,7 +24,7 @@ bool busy(const Game& game) {
 int openScene(Game& game, const Args& args) {
   constexpr int kCanvas = 2;
   StageCanvas* canvas = nullptr;
-  if (args.word(kCanvas) != 0) {
+  if (args.word(kCanvas) != 0 && !args.absent(kCanvas)) {
     canvas = args.object<SceneOverlayCanvas>(kCanvas);
     if (!canvas) return 1;
   }

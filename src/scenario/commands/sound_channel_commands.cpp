@@ -107,7 +107,7 @@ int32_t CmdCrossFadeBgm(Game& game, const Args& args) {
   const uint32_t time = args.word(0);
   const bool more = !args.absent(2) && !args.absent(4);
   return game.channels.CrossFadeBgm(game.passTasks, time, more ? args.word(4) : time, requestedBgm(args, 1),
-                                    more ? args.number(5) : -1);
+                                    more ? args.numberOr(5, -1) : -1);
 }
 
 int32_t CmdIsBgmPlaying(Game& game, const Args&) { return game.channels.IsBgmPlaying(); }

@@ -2,6 +2,7 @@
 #include "framework/settings.h"
 #include "platform/platform.h"
 #include "scenario/commands/command_table.h"
+#include "scenario/commands/given_args.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/window_commands.h"
 #include "sound/sound_system.h"
@@ -22,10 +23,16 @@ void warnOfSilence(Game& game) {
 }
 
 int32_t CmdSetPrimarySoundFormat(Game& game, const Args& args) {
-  const uint32_t channels = args.word(0);
-  const int32_t code = channels == 0 ? game.sound.SetPrimaryFormat(2, 44, 16)
-                                     : game.sound.SetPrimaryFormat(static_cast<uint8_t>(channels), args.word(1),
-                                                                   static_cast<uint16_t>(args.word(2)));
+  uint8_t channels = 2;
+  uint32_t rate = 44;
+  uint16_t bits = 16;
+  if (args.word(0) != 0) {
+    const GivenArgs given(args, 1, 2);
+    channels = args.byte(0);
+    rate = static_cast<uint32_t>(given.number(1, static_cast<int32_t>(rate)));
+    bits = static_cast<uint16_t>(given.number(2, bits));
+  }
+  const int32_t code = game.sound.SetPrimaryFormat(channels, rate, bits);
   if (code > 0) warnOfSilence(game);
   return code;
 }
