@@ -87,6 +87,21 @@ TEST(SceneSources, NumbersBecomeTexts) {
   EXPECT_NE(made("[BgZoom 0]"), made("[BgZoom \"0\"]")) << "is as usual";
 }
 
+// Scenes hold what the help tells about words that are left out.
+TEST(SceneSources, UsualWordsAreWritten) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"[Weather 0, 3, _, 1]", "[Weather 0, 3, 100, 1, 1, 1, 1]"},
+      {"[SpCfade 0, \"A.YMG\"]", "[SpCfade 0, \"A.YMG\", -1, 300]"},
+      {"[NamedTransition 2]", "[NamedTransition 2, 1000, _, 64]"},  // a mosaic
+      {"[NamedTransition 6, 500]", "[NamedTransition 6, 500, _, 32]"}};
+  const auto made = [](const char* source) {
+    ScriptProject project;
+    project.add("MAIN", "main", "");
+    return makeScene(project, "A", source).data;
+  };
+  for (const auto& [written, inFull] : cases) EXPECT_EQ(made(written), made(inFull)) << written;
+}
+
 // How often each page's text goes on in a new line, and how often the player turns a page.
 TEST(SceneSources, PagesAreCounted) {
   const auto counted = [](const std::string& source) {

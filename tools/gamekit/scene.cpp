@@ -32,7 +32,8 @@ enum Operation : uint32_t {
   kSetSpeaker = sceneOperation("SetSpeaker"),
   kTextWaitMark = sceneOperation("TextWaitMark"),
   kInsertText = sceneOperation("InsertText"),
-  kLogText = sceneOperation("LogText")
+  kLogText = sceneOperation("LogText"),
+  kNamedTransition = sceneOperation("NamedTransition")
 };
 
 constexpr size_t kMostChoices = 8;
@@ -373,8 +374,30 @@ class SceneMaker {
     std::vector<Expression> words = parseExpression(place_, call).parts;
     if (words.size() > use.words.size()) place_.fail("the command is " + use.text);
     for (size_t i = 0; i < words.size(); ++i) words[i] = use.fit(i, words[i], project_.names());
+    addUsual(*operation, use, words);
     mention(*operation, use, words);
     run(*operation, words, inText);
+  }
+
+  static bool isLeftOut(const Expression& word) { return word.kind == Expression::kName && word.text == "_"; }
+
+  // What the help tells about words that are left out is written into the scene: the game takes most of them for 0, and
+  // older scenes rely on that.
+  void addUsual(uint32_t operation, const CommandUse& use, std::vector<Expression>& words) const {
+    const CommandUse* const named = operation == kNamedTransition ? namedTransition(words) : nullptr;
+    for (size_t i = 0; i < use.words.size(); ++i) {
+      if (i < words.size() && !isLeftOut(words[i])) continue;
+      const bool ofTransition = named && i > 0 && i <= named->words.size();  // behind its number
+      const CommandUse& teller = ofTransition ? *named : use;
+      const size_t word = ofTransition ? i - 1 : i;
+      if (teller.words[word].usual.empty()) continue;
+      if (i >= words.size()) words.resize(i + 1, {Expression::kName, place_, "_"});
+      words[i] = teller.usual(word, place_);
+    }
+  }
+  static const CommandUse* namedTransition(const std::vector<Expression>& words) {
+    const uint32_t number = words.empty() ? 0 : constantNumber(words[0], {}).value_or(0);
+    return number < std::size(kNamedTransitions) ? effectUse("transition", kNamedTransitions[number]) : nullptr;
   }
 
   // What must be there when the scene comes to it.
@@ -382,7 +405,7 @@ class SceneMaker {
     for (size_t i = 0; i < words.size(); ++i) {
       const std::string& what = use.words[i].name;
       const bool isHere = what == "label" && words.size() == 1 && operation != kReturn;  // resolve() knows
-      if (isHere || (words[i].kind == Expression::kName && words[i].text == "_")) continue;
+      if (isHere || isLeftOut(words[i])) continue;
       // Without another scene a label is one of this one; who returns may come from any.
       const std::string scene = what != "label"                                    ? ""
                                 : i + 1 < words.size() && words[i + 1].text != "_" ? words[i + 1].text
@@ -459,7 +482,7 @@ class SceneMaker {
   ScenePart partAt(const std::vector<Expression>& words) const {
     std::string names[2];  // label and scene
     for (size_t i = 0; i < words.size(); ++i) {
-      if (words[i].kind == Expression::kName && words[i].text == "_") continue;
+      if (isLeftOut(words[i])) continue;
       if (words[i].kind != Expression::kText) return {};  // the game knows it
       names[i] = words[i].text;
     }

@@ -28,18 +28,17 @@ Most scenes live on these:
   [CrossToImage "CG/SEA.YMG", 1000]       another background and no people, within a second; also CrossToBlack 1000
   [TransToImage "CG/SEA.YMG", 20, 1000]   the same in one of 87 patterns, 0 to 86
   [WaitTransition 1]                      until it is there; 1: a click ends it
-  [SpCfade 0, "CG/HARU.YMG", 1, 300]      person 0 (to 4) in the middle, 1 to the left, 2 to the right; "" goes
-  [PlayBgm 3, 1000, 1]                    BGM/BGM03.OGG, faded in, over and over; 0 ends the music
-  [PlaySound "SE/BELL.OGG", 0]            on channel 0 to 3; StopSound 0
+  [SpCfade 0, "CG/HARU.YMG", 1]           person 0 to the left; [SpCfade 0, "CG/HARU2.YMG"] changes the face, "" goes
+  [PlayBgm 3, 1000]                       BGM/BGM03.OGG, faded in, over and over; 0 ends the music
+  [PlaySound "SE/BELL.OGG"]               on channel 0; [StopSound 0] ends it
   [FadeWindow 0, 250]                     the picture alone; the next page brings the window back at once,
                                           [FadeWindow 1, 250] softly and without words before it
   [Wait 500] [WaitFixed 500]              a click ends the first
-  [Weather 0, 3, 200, 1, _, 1, 1]         rain; [StopEffectSlot 0] lets it pass. 0 paper, 1 lights and 2
-                                          snow need pictures: gamekit help effects
+  [Weather 0, 3, 200]                     rain of 200 drops; [StopEffectSlot 0] lets it pass
   [SpPanime 0, "300 l -2 +2", 300]        person 0 goes to the left and hops: gamekit help effects
   [BgZoom 1.5, 640, 200, 1000]            closer to a point of the background, within a second
-  [Quake 20, 20, 800, _, 0, 1]            the background shakes
-  [SpMovie "OP.MPG", -1, 0, 1]            a movie before all but the window; with 0 instead of -1 it never ends
+  [Quake 20, 20, 800]                     the background shakes
+  [SpMovie "OP.MPG"]                      a movie before all but the window
   [WaitBgEffect 0, 1]                     until it has ended; 1: a click ends it
   [SetFont 40, 0xFF8080] [SetFont 0, -1]  the text that follows: size and colour; as usual
   [MarkChoice 0]                          the first of the next choices cannot be taken
@@ -56,8 +55,18 @@ outside of archives.
 
 Commands take words with commas between, in this order. Those in quotes here are texts, and you write them in quotes,
 too; .words may have a fraction, as 1.5; all others are whole numbers. Any of them can be what a script calculates. _
-leaves one out, and so does the end: it is then what stands behind its "=", or else 0. `page` is 0 for what is seen and
-1 for what comes next, `time` is in milliseconds, and a `skip` of 1 lets the player end a wait.
+leaves one out, and so does the end: it is then what stands behind its "=", or else 0. What many commands take:
+
+  page       0 what is seen, 1 what comes next       skip       1: the player may end the wait
+  time       in milliseconds                         color      0xRRGGBB
+  person     0 to 4, in the groups 1 and 2 0 to 2    group      1 stands in front of 0, and 0 in front of 2
+  place      0 middle, 1 left, 2 right, -1 as now    depth      in the group: 0 as before, 1 in front, 2 behind
+  filter     1 grey, 2 brown, 3 inverted, 4 dark     mirrorX, mirrorY, band     1: left for right, upside down,
+  .angle     in turns, but 512 make one in BgRot                 black bars above and below
+  opacity    0 to 255                                .acceleration   2 begins slowly, -2 ends slowly
+  slot       0 to 2: without end, until StopEffectSlot; -1: once. 0, -1 or -2 as `rounds` or as the time of Quake and
+             BgHazeRast are the slots 0 to 2, too. Saves keep them
+  shown, next   whether it is seen on the present page, and on the one that comes next
 
 Text
   PrintNumber(number), PrintText("text"), SetSpeaker("name", "voice"), SetSceneTitle("title"), SetFont(size, color,
@@ -68,73 +77,89 @@ Where it goes on
   Call("label", "scene"), Jump("label", "scene"), Return("label", "scene"): of this scene when that is left out
   LoadScript("scene"), UnloadScript("scene"): keeps it ready. Nop()
   BranchUnless(place), BranchIf(place): [if] writes them
-  Choice(0, "a", "b", "c", "d", "e", "f", "g", "h", flag), WaitChoice(), MarkChoice(index): "?" writes the first two
+  Choice(0, "a", "b", "c", "d", "e", "f", "g", "h", flag), WaitChoice(): "?" writes them. MarkChoice(index): 0 to 4
   Wait(time), WaitFixed(time): the second ends skipping, as after a choice in a screen of your own
 Backgrounds
-  SetBgImage("picture", page), SetBgColor(color, page), SetBgColorValue(color, page), SetBgPosition(x, y, page)
-  BgFilter(mode, mirrorX, mirrorY, band, page): 1 grey, 2 brown, 3 inverted, 4 dark. BgBlur(radius, page)
-  SetBgViewRect(x, y, width, height, page), BgOverlay(page, groups, second), BgOverlayOff(page): people become part of
-      it, and move with it, until BgOverlayOff; only then let them change or leave
+  SetBgImage("picture", page), SetBgColor(color, page), SetBgColorValue(color, page): beside the picture
+  SetBgPosition(x, y, page): which point of the picture stands in the left top corner
+  SetBgViewRect(x, y, width=1280, height=720, page): which part of it fills the screen
+  BgFilter(filter, mirrorX, mirrorY, band, page), BgBlur(radius=4, page): once, until SetBgImage
+  BgOverlay(page, groups, second), BgOverlayOff(page): people become part of it, and move with it, until BgOverlayOff;
+      only then let them change or leave. Groups are 0 all, 1 all but the front one, 2 only the back one
   BgZoom(.zoom=1, x=640, y=360, time=1000, .acceleration, page), BgZoomNow(.zoom=1, x=640, y=360, page): about x, y
-  BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page): 512 steps make a
-      turn, and x, y shift the picture
-  BgPanime("motion", time=1000, fill, composed, overlay, page, slot): over and over in slot 0 to 2, once with -1
-  BgPanimeNow("motion", page): where it ends
-  BgBlurA(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity, .acceleration, smooth, page)
-  BgBlurB(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity, .acceleration, mirrorX, mirrorY,
+  BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page): x, y shift it
+  BgPanime("motion", time=1000, fill, composed, overlay, page, slot=-1), BgPanimeNow("motion", page): what is seen moves
+      over the picture: gamekit help effects
+  BgBlurA(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, smooth, page)
+  BgBlurB(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, mirrorX, mirrorY,
       smooth, delay, page, wait, skip)
-  BgBlurC("picture", x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity, .acceleration, mirrorX,
-      mirrorY, smooth, delay, page, wait, skip)
-  BgBlurExA("points", spline, time=1000, opacity, .acceleration, smooth, page)
-  BgBlurExB("points", spline, time=1000, opacity, .acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
-  BgBlurExC("picture", "points", spline, time=1000, opacity, .acceleration, mirrorX, mirrorY, smooth, delay, page,
+  BgBlurC("picture", x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration,
+      mirrorX, mirrorY, smooth, delay, page, wait, skip)
+  BgBlurExA("points", spline, time=1000, opacity=64, .acceleration, smooth, page)
+  BgBlurExB("points", spline, time=1000, opacity=64, .acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
+  BgBlurExC("picture", "points", spline, time=1000, opacity=64, .acceleration, mirrorX, mirrorY, smooth, delay, page,
       wait, skip)
       A ends with another view. B and C draw into the picture, until it is set again: saves and skips leave that out
-  BgBlurNow(x=640, y=360, .scale=1, .angle, page), BgHazeRast(variant, pixels, rows, period, page, time, swell, fade,
-      fill)
-  BgLoop(direction, period, rounds, page), BgCross(period=2000, rounds, keep, swap), WaitBgEffect(page, skip),
-      StopBgEffect(page)
+  BgBlurNow(x=640, y=360, .scale=1, .angle, page)
+  BgHazeRast(variant, pixels=8, rows=180, period=2000, page, time, swell, fade, fill): 0 waves, 1 and 2 hot air, 3
+      copies it to the other page
+  BgLoop(direction, period=10000, rounds, page): 0 left, 1 right, 2 up, 3 down
+  BgCross(period=2000, rounds, keep, swap): to the next page's picture, which is as large, and back
+  WaitBgEffect(page, skip), StopBgEffect(page)
   BgAnime("animation", group, page): an animation NAME.YND (gamekit anime), which BgAnimeStep(page) starts.
       BgAnimeHold(page) lets it leave its loop, BgAnimeStop(page) takes it away. WaitBgAnime(page): until it loops,
       WaitBgAnimeSkip(page, skip): until its end. BgMovie("movie", value, page): needs a plug-in
-People. `group` 1 stands in front of 0, and 0 in front of 2
-  SpCfade(person, "picture", place, time=300, depth, page, group), SetSprite(person, "picture", place, 0, depth, group)
-  SpChange(person, "picture", "motion", mode, time=500, depth, grow, page, group), SpriteCross(person, "picture",
-      place, time=300, depth, group)
+People
+  SpCfade(person, "picture", place=-1, time=300, depth, page, group), SetSprite(person, "picture", place=-1, 0, depth,
+      group)
+  SpChange(person, "picture", "motion"="+0", mode=2, time=500, depth, grow, page, group): the new picture comes 0 at once,
+      1 at the end, 2 fading
+  SpriteCross(person, "picture", place=-1, time=300, depth, group)
   SpPanime(person, "motion", time=500, page, group, loop), SpPanimeNow(person, "motion", page, group)
   SpPartsFile(person, number, loop, page, group): parts over a person of `speaker`, for 1 those in SYS/CA041.TXT
-  MoveSprite(person, x, y, page, group)
-  SpriteFilter(person, mode, mirrorX, mirrorY, page, group), SpriteBlur(person, radius, page, group)
-  SpritePreset(person, place, outside, page, group), SpriteLowest(person, page, group), SpriteHighest(person, page,
-      group)
+  MoveSprite(person, x, y, page, group): the picture's left top corner
+  SpriteFilter(person, filter, mirrorX, mirrorY, page, group), SpriteBlur(person, radius=4, page, group)
+  SpritePreset(person, place, outside, page, group), SpriteLowest(person, page, group): to the front of the group,
+      SpriteHighest(person, page, group): to its back
   WaitSpriteEffect(person, page, group, skip), StopSpriteEffect(person, page, group, atOnce)
-  ClearLayerPage(page, group), LayersCross(time=300, rule, width=32, group): the people of the group go, of all groups
-      with -1; the rule is SYS/RULEnnn.YMG, and -1 fades them plainly
+  ClearLayerPage(page, group=-1), LayersCross(time=300, rule=-1, width=32, group=-1): the people of the group go, of all
+      groups with -1; the rule is SYS/RULEnnn.YMG, and -1 fades them plainly
   ResetLayers(): the next page becomes as the shown one
-  SpriteFlag(on): the background tints them. SpriteValueA(mode): filters every new picture. SpriteValueB(behind)
+  SpriteFlag(on): backgrounds tint people of `speaker`, as DATA/BG.TXT tells: below a line "[A] 1" the numbers of those
+      with an evening, BG012A.YMG as 12; below "[B] 2" those of nights, BG012B.YMG
+  SpriteValueA(filter): of every new picture. SpriteValueB(depth): of every new person
   ReleaseImage("picture")
 From page to page
   Cross(time=1000), CrossToBlack(time=1000), CrossToWhite(time=1000), CrossToImage("picture", time=1000, filter,
       mirrorX, mirrorY, band)
   Rule(number, time=1000, width=32), RuleToImage("picture", number, time=1000, width=32, filter, mirrorX, mirrorY,
-      band): by SYS/RULEnnn.YMG
-  Trans(pattern, time=1000, keep), TransToImage("picture", pattern, time=1000, keep, filter, mirrorX, mirrorY, band)
-  NamedTransition(which, time=1000, a, b, c): 0 zoom, 1 wave, 2 mosaic, 3 and 4 turning, 5 light, 6 blur
-  Scroll(time=1000, direction, mode, .acceleration), RuleFlipH(on), RuleFlipV(on)
-  Ripple(time=1000, .speed=6, x, y, distance, strength, .aspect=1): waves that begin at x, y
+      band): by SYS/RULEnnn.YMG, a picture in greys whose dark parts change first
+  Trans(pattern, time=1000, backwards), TransToImage("picture", pattern, time=1000, backwards, filter, mirrorX, mirrorY,
+      band)
+  NamedTransition(which, time=1000, a, b, c): 0 zoomflip, 1 wave, 2 mosaic, 3 rotaxis, 4 rotcenter, 5 addsub, 6 hblur;
+      "gamekit help commands" tells their words
+  Scroll(time=1000, direction, mode, .acceleration): to 0 right, 1 down, 2 left, 3 up; 0 the new picture moves, 1 the
+      old one, 2 both
+  RuleFlipH(on), RuleFlipV(on)
+  Ripple(time=1000, .speed=6, x=640, y=360, distance=64, strength=24, .aspect=1): waves that begin at x, y
   WaitTransition(skip), FinishTransition()
-  FadeToColor(time=600, color): a flash. FadeThroughColor("picture", time=800, color)
-Shaking, weather and other effects. Three slots hold those without an end: 0 to -2 instead of a time or of rounds
-  Quake(x, y, time, .rest, fill, shown, next, page), QuakeAt(x, y, cycles, time, .rest, fill, shown, next, page)
-  QuakeTransition(x, y, time, .rest, black, people), QuakeTransitionAt(x, y, cycles, time, .rest, black, people)
+  FadeToColor(time=600, color=0xFFFFFF): a flash. FadeThroughColor("picture", time=800, color)
+Shaking, weather and other effects
+  Quake(x, y, time=800, .rest, fill, shown=1, next=1, page), QuakeAt(x, y, cycles=4, time=800, .rest, fill, shown=1,
+      next=1, page): the background shakes; to and fro in cycles
+  QuakeTransition(x, y, time=800, .rest, black, people=1), QuakeTransitionAt(x, y, cycles=4, time=800, .rest, black,
+      people=1): all of the picture
   WaitQuake(page, skip), StopQuake(page)
-  Weather(slot, which, count, scatter, .speed=1, shown, next), Noise(slot, opacity, shown, next)
-  SpMovie("movie", slot, page, front, x, y, priority), SpParts("parts", depth, page, slot, shown, next, painted)
-  EffectSlotControl(slot, a, b), StopEffectSlot(slot, atOnce), WaitEffectSlot(slot, skip)
+  Weather(slot, which, count=100, scatter=1, .speed=1, shown=1, next=1): 0 paper, 1 lights and 2 snow need pictures:
+      gamekit help effects; 3 rain
+  Noise(slot, opacity=64, shown=1, next=1): SYS/NOISE.YMG
+  SpMovie("movie", slot=-1, page, front=1, x, y, priority), SpParts("parts", priority, page, slot, shown=1, next=1,
+      painted): priority 0 stands before all people, 40000 behind them
+  EffectSlotControl(slot, shown, next), StopEffectSlot(slot, atOnce), WaitEffectSlot(slot, skip): after StopEffectSlot
 Sound
-  PlayBgm(music, time, loop), WaitBgm(skip), WaitBgmAndStop(skip)
+  PlayBgm(music, time, loop=1), WaitBgm(skip), WaitBgmAndStop(skip): of music that was played once, or fades out
   PlaySound("sound", channel, stream, loop), FadeInSound("sound", time=1000, channel, loop), FadeOutSound(time=1000,
-      channel)
+      channel): on channel 0 to 3, or with -1 on the next one
   StopSound(channel), UnloadSounds(), WaitSoundFade(channel, stop, noWaits, skip), WaitSoundEnd(channel, noWaits,
       skip): with `noWaits` and `skip` the player's setting "no waits" ends them, too
   PlayVoice("voice", loop)

@@ -43,6 +43,10 @@ inline constexpr auto kSceneOperationNames = std::to_array<std::string_view>({
 // clang-format on
 constexpr uint32_t kSceneOperationCount = kSceneOperationNames.size();
 
+// What the numbers of NamedTransition mean.
+inline constexpr std::string_view kNamedTransitions[] = {"zoomflip",  "wave",   "mosaic", "rotaxis",
+                                                         "rotcenter", "addsub", "hblur"};
+
 // Its first number, for whoever writes or runs a certain operation. The compiler refuses names that are not there.
 consteval uint32_t sceneOperation(std::string_view name) {
   for (uint32_t number = 0; number < kSceneOperationCount; ++number)

@@ -140,6 +140,7 @@ int SceneEffects::StartSpChange(SpriteId id, std::string_view name, std::string_
   stayTurned(*old->sprite, *slot.entry->sprite);
   if (mode == kAtTheEnd) slot.entry->sprite->SetOpacity(old->sprite->GetOpacity());
   recordLook(slot);
+  if (motion.empty()) return 0;  // nobody moves
   if (!runs()) {
     const int code = ApplySpPanimeNow(id, motion);
     return code ? code + 5 : 0;

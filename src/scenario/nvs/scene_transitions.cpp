@@ -6,6 +6,7 @@
 #include "objects/compositor/stage_canvas.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/scene_operation_names.h"
 
 namespace vn {
 
@@ -69,14 +70,13 @@ int SceneTransitions::StartTransTransition(int32_t pattern, uint32_t duration, b
 }
 
 int SceneTransitions::StartNamedTransition(int32_t index, uint32_t duration, const std::array<int32_t, 3>& parameters) {
-  static constexpr std::string_view kNames[] = {"zoomflip",  "wave",   "mosaic", "rotaxis",
-                                                "rotcenter", "addsub", "hblur"};
-  const bool known = index >= 0 && index < static_cast<int32_t>(std::size(kNames));
+  const bool known = index >= 0 && index < static_cast<int32_t>(std::size(kNamedTransitions));
   if (!known && !scene_.run.IsHurried(SceneRun::kAtOnce)) {
     FinishScreenTransition();
     return -1;
   }
-  return start(known ? kNames[index] : "", {timeOr(duration), parameters[0], parameters[1], parameters[2], 0, 0});
+  return start(known ? kNamedTransitions[index] : "",
+               {timeOr(duration), parameters[0], parameters[1], parameters[2], 0, 0});
 }
 
 int SceneTransitions::StartScrollTransition(uint32_t duration, int direction, int style,

@@ -4,6 +4,7 @@
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/nvs_text_window.h"
 #include "scenario/nvs/scene_operations.h"
+#include "sound/sound_fade_task.h"
 
 namespace vn {
 namespace {
@@ -44,18 +45,24 @@ int OpPlayBgm(Scene& scene, const Args& args) {
   return kSceneOk;
 }
 
+bool bgmLoops(Game& game) { return game.channels.IsBgmPlaying() && game.channels.currentBgm().looped; }
+
 int OpWaitBgm(Scene& scene, const Args& args) {
   const auto stop = [&] {
     if (scene.game.musicNumber == 0) scene.game.channels.StopBgm();
   };
-  return scene.interpreter.FinishOrWait(args.flag(0), stop,
-                                        [&] { return scene.sounds.WaitBgmEnd(cutShort(scene, args.flag(0), true)); });
+  return scene.interpreter.FinishOrWait(args.flag(0), stop, [&] {
+    // Nothing would ever end the wait for music that goes on and on.
+    const bool fadesOut = scene.game.channels.GetBgmFadeState() == SoundFadeTask::kOut;
+    if (!args.flag(0) && bgmLoops(scene.game) && !fadesOut) return 0;
+    return scene.sounds.WaitBgmEnd(cutShort(scene, args.flag(0), true));
+  });
 }
 
 // Music that never ends goes on, whoever reads or skips.
 int OpWaitBgmAndStop(Scene& scene, const Args& args) {
   Game& game = scene.game;
-  const bool endless = game.channels.IsBgmPlaying() && game.channels.currentBgm().looped;
+  const bool endless = bgmLoops(game);
   const auto stop = [&] {
     if (endless) return;
     scene.state.run.musicNumber = 0;
