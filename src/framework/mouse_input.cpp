@@ -153,13 +153,14 @@ void MouseInput::ShowImageCursor(bool visible) {
 
 int MouseInput::SetImageCursor(RegistryMember* image, uint32_t frames, uint32_t frameTime, bool pingPong, int32_t hotX,
                                int32_t hotY) {
-  auto* picture = dynamic_cast<PointerPicture*>(image);
+  constexpr uint8_t kPictureOfTheDisplay = 0;  // patterns and movies are more than that
+  auto* picture = image && image->GetKind() == kPictureOfTheDisplay ? dynamic_cast<PointerPicture*>(image) : nullptr;
   if (!picture) {
     if (image_) image_->SetVisible(false);
     image_.reset();
     return image ? 3 : 0;
   }
-  if (!picture->HasPicture()) return image->GetKind() == 0 ? 1 : 2;
+  if (!picture->HasPicture()) return 1;
   if (image_ && image_.get() != image) image_->SetVisible(false);
   image_ = image;
   picture_ = picture;

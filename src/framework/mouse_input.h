@@ -17,7 +17,7 @@ class PointerPicture {
  public:
   virtual ~PointerPicture() = default;
   virtual bool HasPicture() const = 0;
-  virtual Rect GetSourceRect() const = 0;
+  virtual Rect GetSourceRect() const = 0;                  // its corner as the next one has it
   virtual void SetSourceOffset(int32_t x, int32_t y) = 0;  // moves the rectangle
 };
 

@@ -227,9 +227,10 @@ TEST_F(DrawingCommands, PrimitivesStandOnTheDisplay) {
     SetVisibleWhere(1, 5)
     retNvsExp = retNvsExp * 10 + IsDisplayVisible(shown)
     DetachTag(1)
+    retNvsExp = retNvsExp * 10 + (SetImageCursor(shown, 2, 100, 1, 1, 1) == 0)
     retNvsExp = retNvsExp * 10 + (AttachBeforeEqual(shown, -1, 7) == 0 and DestroyDisplayObject(&shown) == 0)
   )"),
-            111111111);
+            1111111111);
 }
 
 // The key's colour is see-through on the display, whatever else is drawn on the canvas; for who copies from the canvas

@@ -5,6 +5,7 @@
 #include "display/bitmaps/engine_bitmap.h"
 #include "display/images/blit_clip.h"
 #include "display/screen/pixel_surface.h"
+#include "framework/mouse_input.h"
 #include "framework/priority_registry.h"
 
 namespace vn {
@@ -33,6 +34,8 @@ class BlitPrimitive : public RegistryMember {
   Rect placeOf(const Rect& inPicture) const;  // where it is seen on the display; of stretched pictures everything
   // Copies the part from the pixels of what is shown, but for its colour key. Colours alone count there.
   void blit(PixelSurface& target, const Rect& area, const uint8_t* pixels, int32_t pitch) const;
+  // As large as the part that is shown, and with its corner where SetSourceRect has moved that.
+  Rect sourceRect() const { return Rect::at(offset_.x, offset_.y, source_.width(), source_.height()); }
 
  private:
   Rect part() const;  // of the picture; possibly empty
@@ -44,12 +47,16 @@ class BlitPrimitive : public RegistryMember {
   uint32_t key_ = kNoColorKey;
 };
 
-// Shows a picture that lies in a surface of the display.
-class SurfaceBlitPrimitive : public BlitPrimitive {
+// Shows a picture that lies in a surface of the display. Scripts can let it follow the pointer.
+class SurfaceBlitPrimitive : public BlitPrimitive, public PointerPicture {
  public:
   uint8_t GetKind() const override { return 0; }
   int SetImage(EngineBitmap* image) override { return showImage(image); }
   int Draw(PixelSurface& target, const Rect& area) override;  // 1: the picture is gone
+
+  bool HasPicture() const override { return shown() != nullptr; }
+  Rect GetSourceRect() const override { return sourceRect(); }
+  void SetSourceOffset(int32_t x, int32_t y) override { SetSourceRect(x, y, nullptr); }
 
  protected:
   EngineBitmap* shown() const override { return image_.get(); }

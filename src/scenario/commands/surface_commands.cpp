@@ -80,26 +80,35 @@ int32_t CmdGetPixel(Game&, const Args& args) {
   return with(args, -1, [&](DibSurface& surface) { return surface.GetPixel(args.number(1), args.number(2)); });
 }
 
-// The palette
+// The palette. Surfaces of 8 bits that have none show levels of grey, and scripts change those.
 
+template <class Use>
+int32_t withPalette(const Args& args, int32_t none, Use use) {
+  return with(args, none, [&](DibSurface& surface) {
+    if (surface.GetBits() == 8) surface.paletteForReading();
+    return use(surface);
+  });
+}
 int32_t CmdFindPaletteIndex(Game&, const Args& args) {
-  return with(args, -1,
-              [&](DibSurface& surface) { return surface.FindPaletteIndex(args.byte(1), args.byte(2), args.byte(3)); });
+  return withPalette(args, -1, [&](DibSurface& surface) {
+    return surface.FindPaletteIndex(args.byte(1), args.byte(2), args.byte(3));
+  });
 }
 int32_t CmdCopyPalette(Game&, const Args& args) {
-  return with(args, kNothingDone, [&](DibSurface& surface) {
+  return withPalette(args, kNothingDone, [&](DibSurface& surface) {
     DibSurface* const source = surfaceAt(args, 1);
+    if (source && source->GetBits() == 8) source->paletteForReading();
     return source && surface.CopyPalette(*source);
   });
 }
 int32_t CmdSetPaletteEntry(Game&, const Args& args) {
-  return with(args, kNothingDone, [&](DibSurface& surface) {
+  return withPalette(args, kNothingDone, [&](DibSurface& surface) {
     return surface.SetPaletteEntry(args.byte(1), color(args, 2), args.byte(5) != 0);
   });
 }
 int32_t CmdFillPalette(Game&, const Args& args) {
-  return with(args, kNothingDone,
-              [&](DibSurface& surface) { return surface.FillPalette(color(args, 1), args.byte(4) != 0); });
+  return withPalette(args, kNothingDone,
+                     [&](DibSurface& surface) { return surface.FillPalette(color(args, 1), args.byte(4) != 0); });
 }
 
 // Colours
