@@ -40,6 +40,7 @@ These mean the same everywhere:
   priority          the higher, the farther behind
   method            how a picture is drawn onto another: 0 as it is, 2 by its alpha, 4 adds, 5 subtracts, 6 multiplies,
                     8 takes the darker, 9 the lighter, 10 screen
+  tag, owner        a number of yours, under which several are found again; -1 is often any
   keyX, keyY        the pixel of a picture whose colour is see-through; -1, -1: none
 
 The program and its settings
@@ -51,11 +52,11 @@ The program and its settings
   GetSystemValue(index): 2 whether frames wait for the display, 6 whether there is a joystick, 9 full screen 0, window
       1
   GetAppText(index, $to, bytes): 2 the folder of saves
-  SetAppConfig(group, index, *value), GetAppConfig(group, index): what the player chooses in the settings. 0, 0
-      whether nothing waits; 1, 0 and 1, 2 whether new and read texts appear at once, 1, 1 and 1, 3 their milliseconds
-      a character; 1, 7 those that auto play waits; 2, 0 the face of the font; 2, 8 and 2, 7 colour and opacity of
-      windows; 3, 1 to 4 whether music, effects, system sounds and voices are heard, 3, 5 to 8 how loud, to 256, from
-      the next start on
+  SetAppConfig(group, index, *value), GetAppConfig(group, index): what the player chooses in the settings:
+      0: 0 whether nothing waits. 1: 0 and 2 whether new and read texts appear at once, 1 and 3 their milliseconds a
+          character, 7 those that auto play waits. 2: 0 the face of the font, 7 and 8 opacity and colour of windows.
+          3: 1 to 4 whether music, effects, system sounds and voices are heard, 5 to 8 how loud, to 256, both from the
+          next start on
   SetVoiceGroupField(speaker, field, value): of the `speaker` lines, from 0 on; 0 volume to 256, 1 whether he is
       heard, 2 whether he is still nameless
   GetVoiceGroupField(speaker, field): also 3 his name, 4 the one before it, 5 the one that the player sees now, 6 the
@@ -75,11 +76,13 @@ The program and its settings
   GetSystemDialogState(): which dialog of the program is open: 1 settings, 4 the end, 6 version, 7 title, 8 a message,
       0 none
   GetSystemFont(0, which): a font of the message box: 0 for the program's texts, 1 for the game's
-  SystemService(number, ...): 0, music, time, loop: BGM\BGM01.OGG and so on; 1: its number. 4, x, y, time, 1, 0: the
-      pointer moves there; 6, control, 1: onto that. 5, "text", delay: a notice. 7, kind, "text", x, y, button,
-      canvas: a question, which answers 1 for OK and yes; kind 0 OK, 1 with cancel, 2 yes and no; x, y -1: the middle;
-      button -1: the pointer stays, 0 and 1 it goes there. 9, what, "scene": 0 how many messages a scene has, 1 how
-      many of them were read, 2 whether all. 5 and 7 need a canvas of stage 2
+  SystemService(number, ...): several things that scenes do, too:
+      0, music, time, loop: BGM/BGM01.OGG and so on. 1: its number
+      4, x, y, time, 1, 0: the pointer moves there. 6, control, 1: onto that
+      5, "text", delay: a notice, which like the next one needs a canvas of stage 2
+      7, kind, "text", x, y, button, canvas: a question, which answers 1 for OK and yes; kind 0 OK, 1 with cancel, 2
+          yes and no; x, y -1: in the middle; the pointer goes to button 0 or 1, with -1 it stays
+      9, what, "scene": 0 how many messages a scene has, 1 how many of them were read, 2 whether all
 
 Variables and saves. Scopes: 0 all, 1 `shared`, 2 `save`, 3 `system`; types: 0 all, 1 numbers, 2 texts
   ResetVariables(scope, type), ClearVariables(scope, type): to their first values, to 0
@@ -161,7 +164,8 @@ Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folde
   OpenFileDialog("title", $path, $name, "folder", "filter"), SaveFileDialog("title", $path, $name, "folder", "filter",
       "extension"): 0 when nothing was chosen. The filter is "Texts\t*.txt;*.log\tAll\t*"
   FolderDialog("title", "folder", $path): 0 when nothing was chosen
-  RunProgram("command", wait, "output"): wait 1: to its end; what it prints goes into `output` then, or nowhere with 0
+  RunProgram("command", wait, "output"): one in the game's folder; wait 1: to its end, and what it prints goes into
+      `output`, or nowhere with 0
   CreateDirectory("path"), MoveFile("from", "to"), CopyFileIfNewer("from", "to", mode): mode 0 as it says, 1 always, 2
       only when there is none yet
 
@@ -177,8 +181,7 @@ Fonts and the texts they draw. A line ends with \n
   SetLineSpacing(font, pixels), SetLineSpacingFromShadow(font, on)
   SetTextBackground(font, transparent, red, green, blue), SetUnderlineStrike(font, underline, strike),
       SetCharSet(font, number): of a font from CreateGdiFont; transparent 0: on a box of that colour
-  SetGlyphCacheSize(font, glyphs), SetGlyphRaster(font, strength, radius): outlines of so many pixels; 256 is the
-      usual strength
+  SetGlyphCacheSize(font, glyphs), SetGlyphRaster(font, strength, radius): outlines; 1024 and 2 are usual
   SetGlyphEdge(font, on, top, bottom): text from one color to another
   LoadGlyphImage(font, "picture", count, width, height, which): icons side by side, written @1 in texts; which: 1
       those for smooth letters, 2 for hard ones, 3 both, one row below the other
@@ -213,7 +216,7 @@ Images: surfaces, which are pictures, and canvases, which have a stage for sprit
       GetFileData
   CreateSurfaceFromText("text", [font], [flags])
   CreateOverlayCanvas(width, height, 32, stage): the whole screen of a script; stage 1, or 2 with a second list of
-      sprites
+      sprites; 0: what is drawn on the canvas is seen
   CreateCanvas(width, height, 32, stage): its next page. CreateCanvasImage(width, height, bits, stage): for
       CreateCanvasRect
   SetScreenImage(canvas), GetScreenImage(): what the player sees; 0: the display objects
@@ -293,15 +296,17 @@ answers 0. Display objects, CreateSurfaceFromImage, CreateTextImage and CreateCa
 Motions: "(x, y, opacity) (x, y, opacity)", each point in `time` milliseconds; the answer is a task. `points` are such
 numbers in an array, `onlyMeanwhile` 1 shows the object after the delay and hides it at the end, `idle` draws as often
 as possible
-  MoveDisplayObjectAlongText(object, time, "points", delay, onlyMeanwhile, [mode, spline, .easing, loop, idle]),
-      MoveDisplayObjectAlongPoints(object, time, *points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop,
-      idle]), MoveSpriteAlongText(sprite, time, "points", delay, onlyMeanwhile, [mode, spline, .easing, loop, idle]),
-      MoveSpriteAlongPoints(sprite, time, *points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop, idle]):
-      mode 1 moves, 0 only fades, 2 scrolls the picture of a sprite
-  MoveSpriteAlongTextEx(sprite, time, "sizes", delay, onlyMeanwhile, [x, y, fixed, alpha, .easing, loop, idle]),
-      MoveSpriteAlongPointsEx(sprite, time, *sizes, count, delay, onlyMeanwhile, [x, y, fixed, alpha, .easing, loop,
-      idle]): (width, height, opacity); x and y: 0 the left or top edge stays, 1 the middle, 2 the other edge; fixed
-      1: where it was at first
+  MoveDisplayObjectAlongText(object, time, "points", delay, onlyMeanwhile, [mode, spline, .easing, loop, idle])
+  MoveDisplayObjectAlongPoints(object, time, *points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop,
+      idle])
+  MoveSpriteAlongText(sprite, time, "points", delay, onlyMeanwhile, [mode, spline, .easing, loop, idle]): mode 1
+      moves, 0 only fades, 2 scrolls the picture of a sprite
+  MoveSpriteAlongPoints(sprite, time, *points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop, idle])
+  MoveSpriteAlongTextEx(sprite, time, "sizes", delay, onlyMeanwhile, [x, y, fixed, alpha, .easing, loop, idle]):
+      (width, height, opacity); x and y: 0 the left or top edge stays, 1 the middle, 2 the other edge; fixed 1: where
+      it was at first
+  MoveSpriteAlongPointsEx(sprite, time, *sizes, count, delay, onlyMeanwhile, [x, y, fixed, alpha, .easing, loop,
+      idle])
   MoveSpriteAlongText3(sprite, time, "turns", delay, onlyMeanwhile, [zoom, alpha, .easing, loop, idle]): (angle, zoom,
       opacity), of which `zoom` and `alpha` 0 leave the others out
   StartObjectZoom(object, mode, time, .scale, [.easing]): a sprite or control, to that part of its size in half the
@@ -386,7 +391,8 @@ smooth ones
   FinishWipe(wipe), StopWipe(wipe), IsWipeRunning(wipe)
 
 Sprites: pictures on the stage of a canvas. `invert` 1 means all others
-  CreateSprite(image, left, top, right, bottom, x, y): 65535 as left: the whole image
+  CreateSprite(image, left, top, right, bottom, x, y): 65535 as left: the whole image. What a picture has of alpha
+      counts; for an image that was drawn, SetNodeLevel says so
   CreateSpriteCopy(sprite), CreateColorRect(x, y, argb, width, height)
   DestroySprite(&sprite), DestroyAllSprites(), SetSpriteOwner(number), DestroySpritesByOwner(number, invert)
   InsertNode(canvas, sprite, priority, tag, list), InsertNodeAfterEqual(canvas, sprite, priority, tag, list): lets it
@@ -433,7 +439,7 @@ The stage of a canvas
       image of its size, with all sprites in mode 0, those of the id (SetNodeId) in 1, all others in 2, none in 3;
       `second` 1: also the second list
   SetStageClearFlags(canvas, hideFirst, hideSecond), SetStageNoBackground(canvas, on): leaves out these lists of
-      sprites, or the background, from InvalidateStage on
+      sprites, or the background, so that they are drawn over what was there; from InvalidateStage on
   SetComposeFlag(on): draws in bands, which is faster
 
 Messages. `message("...")` makes one, `choices("...")` a list of choices: see gamekit help script
@@ -483,7 +489,8 @@ Moving pictures
       between, up to `random` longer
   StartSoundLevelAnimation(strip, sound): a mouth. The sound is made with flags 2
   LoadResourceSetA(canvas, "layout", priority, second, paletted), GetResourceSetACount(): shows a screen of "gamekit
-      layout" as sprites. DestroySpritesByOwner removes them; ClearResourceSetA() only forgets which they are
+      layout" as sprites. DestroySpritesByOwner removes them, but not the background; ClearResourceSetA() only forgets
+      which they are
   GetResourceSetAEntry(index, [&image], [&sprite], [&width], [&height], [&frames])
   GetResourceSetAEntries(first, count, [&images], [&sprites], [&widths], [&heights], [&frames]): into arrays; count 0:
       all
@@ -499,8 +506,8 @@ Time
 
 Keys, mouse and joystick. Pressed: in this frame; down: still. Actions are what the player means: 0 up, 1 down, 2
 left, 3 right, 4 decide, 5 cancel. Devices: 0 keyboard, 1 mouse, 2 joystick. Codes of keys are 1 Escape, 2 to 11 the
-digits, 28 Return, 57 Space, 59 to 68 F1 to F10, 200 up, 208 down, 203 left, 205 right; of the mouse 0 left, 1 right,
-2 middle; of the joystick 0 to 3 its directions, 4 the first button
+digits 1 to 0, 28 Return, 57 Space, 59 to 68 F1 to F10, 200 up, 208 down, 203 left, 205 right; of the mouse 0 left, 1
+right, 2 middle; of the joystick 0 to 3 its directions, 4 the first button
   IsDecidePressed(), IsCancelPressed(), IsUpPressed(), IsDownPressed(), IsLeftPressed(), IsRightPressed()
   IsDecideDown(), IsCancelDown(), IsUpDown(), IsDownDown(), IsLeftDown(), IsRightDown()
   IsSkipKeyPressed(), IsSkipKeyDown(), IsActionPressed(action), IsActionDown(action)
@@ -551,12 +558,14 @@ is 0
   SetSoundChannelKind(channel, kind): 1 effects, 2 the program's sounds, 4 voices; where `kinds` stands, the sum of
       some
   GetSoundChannelFadeState(channel), GetSoundChannelBuffer(channel)
-  LoadVoiceChannel(channel, "sound", count, ...): "VOICE/YMD001.OGG", unless its `speaker` is switched off; count is 0
+  LoadVoiceChannel(channel, "voice", count, ...): "YMD001" is VOICE/YMD001.OGG, unless its `speaker` is switched off;
+      count is 0
   LowerBgmForChannel(channel, .factor): while it plays, to that part of its level
   SetSoundKindLevel(level, loopedOnly, kinds): for what is heard now, too
-  SetSoundSetting(group, item, [value], [now], [loaded]), GetSoundSetting(group, item): 0, on: music; 1, on, kinds, 0,
-      1: sounds; 2, item, on and 3, item, level: of the next sounds of effects (0), the program (1) and voices (2); 4,
-      0, on: everything; 4, 1, level: all but voices; 4, 2, level: voices
+  SetSoundSetting(group, item, [value], [keep], [force]), GetSoundSetting(group, item): switches and levels:
+      0, on: music. 1, on, kinds: sounds of these kinds
+      2, which, on and 3, which, level: those that begin from now on; which: 0 effects, 1 the program's, 2 voices
+      4, 0, on: everything. 4, 1, level: all. 4, 2, level: voices besides
 
 Movies
   OpenMovie("movie", windowed, priority): among the sprites of the screen image, or with windowed 1 over the whole
@@ -570,7 +579,7 @@ Movies
 
 Controls. SetControlCanvas says on which canvas they stand, which needs a stage: one from CreateOverlayCanvas. In each
 frame ProcessControlInput lets them work, and GetControlEvent tells the id of the one that was chosen or moved. A list
-with an id tells the id + the line, an icon in it also + the number of lines, and a map its id + the area
+with an id tells the line instead, an icon in it the line + the number of lines, and a map its id + the area
   SetControlCanvas(canvas), AddControl(control, position), RemoveControl(control), RemoveAllControls(): position -1:
       the last one
   ProcessControlInput(), GetControlEvent(): -1 when there was none. ResetControlInput(), SetControlFocus(control)
@@ -621,8 +630,8 @@ Buttons, lists and entries. `disabled` and `pressed` 1: there is such a cell
       GetListCount(list)
   SetListText(list, line, checked, redraw), ListOp(list, line): whether a line is checked
   SetControlDefaultsE(argb, hovered, selected, checked): of the next lists: the paper and two colours of lines
-  CreateWidgetKind10("map", count, x, y, clickable): areas of a picture of 8 bits, which is not seen; its values are
-      their numbers, and count is one more than the highest
+  CreateWidgetKind10("map", count, x, y, clickable): areas of a picture that is not seen: its levels of grey, 0, 1, 2
+      and so on, are their numbers, and count is one more than the highest
   SetKind10Entry(areas, index, on, ["help"]): on -1: as it is
   CreateTextEntry(x, y, font, width, [padding], [border], [priority]): AttachTextInput lets the player type
   CreateTextEntryEx(x, y, font, lines, width, [padding], [spacing], [border], [priority])
@@ -661,10 +670,12 @@ Text windows and message windows. A message window shows the message of SetMessa
   SetWindowFlag(window, opacity): the frame drags it where it is at least so opaque
   WindowOpB(window, on): readies it for parts of its text that can be chosen, which no command makes
 
-Choice menus. They answer with GetControlEvent: their id, and added to it the number of the choice
+Choice menus. They answer once with GetControlEvent: their id, and added to it the number of the choice. ResetWindow
+and new choices make them ready again
   CreateWidgetKind6(left, middle, width, height, gap, font, priority)
   Kind6Draw(menu, "text", ["help"], [disabled], [value], ["request"], [number], ["target"], [&chosen], [&hovered],
-      [&left]): adds a choice
+      [&left]): adds a choice; disabled 1: it cannot be chosen; `value` is the number under which it is remembered;
+      the variables become 1 when it is chosen, pointed at and left
   Kind6SetContent(menu, cells, pressed, disabled, "picture", "shape", "plain", ["header"], ["headerShape"],
       ["headerPlain"], ["footer"], ["footerShape"], ["footerPlain"]): pictures of a choice, side by side: usual,
       hovered, pressed, disabled
