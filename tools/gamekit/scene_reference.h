@@ -57,22 +57,25 @@ Commands take words with commas between, in this order. Those in quotes here are
 too; .words may have a fraction, as 1.5; all others are whole numbers. Any of them can be what a script calculates. _
 leaves one out, and so does the end: it is then what stands behind its "=", or else 0. What many commands take:
 
-  page       0 what is seen, 1 what comes next       skip       1: the player may end the wait
-  time       in milliseconds                         color      0xRRGGBB
-  person     0 to 4, in the groups 1 and 2 0 to 2    group      1 stands in front of 0, and 0 in front of 2
-  place      0 middle, 1 left, 2 right, -1 as now    depth      in the group: 0 as before, 1 in front, 2 behind
-  filter     1 grey, 2 brown, 3 inverted, 4 dark     mirrorX, mirrorY, band     1: left for right, upside down,
-  .angle     in turns, but 512 make one in BgRot                 black bars above and below
-  opacity    0 to 255                                .acceleration   2 begins slowly, -2 ends slowly
-  slot       0 to 2: without end, until StopEffectSlot; -1: once. 0, -1 or -2 as `rounds` or as the time of Quake and
-             BgHazeRast are the slots 0 to 2, too. Saves keep them
-  shown, next   whether it is seen on the present page, and on the one that comes next
+  page       0 what is seen, 1 what comes next: [ResetLayers] makes it like the other, change it, and [Cross] shows it
+  time       in milliseconds
+  skip       1: the player may end the wait
+  person     0 to 4, in the groups 1 and 2 only 0 to 2
+  group      1 stands in front of 0, and 0 in front of 2
+  place      0 middle, 1 left, 2 right, -1 as the person stands
+  depth      in the group: 0 as before, 1 in front, 2 behind
+  filter     1 grey, 2 brown, 3 inverted, 4 dark; mirrorX, mirrorY, band 1: left for right, upside down, black bars
+  color      0xRRGGBB; `fill` 1 gives it to what the picture leaves free while it moves
+  angle      in turns, as 0.25; in BgRot 512 make one. opacity: 0 to 255. acceleration: 2 begins slowly, -2 ends slowly
+  slot       0 to 2: without end, until StopEffectSlot, also in saves; -1: once. Where there is no such word, 0, -1 and
+             -2 as `rounds` or `time` mean these slots. `shown` and `next`: on which page it is seen
 
 Text
   PrintNumber(number), PrintText("text"), SetSpeaker("name", "voice"), SetSceneTitle("title"), SetFont(size, color,
       edge, "face")
   WindowStep(): a line end. EndPage(), TextWaitMark(), InsertText("ruby"): over what stands since the mark
-  ShowWindow(on, 0), CloseWindow(0), ShowMessageWindow(on), FadeWindow(on, time=300, bar), LogText(), MessageId(number)
+  ShowWindow(on, 0), CloseWindow(0), ShowMessageWindow(on), FadeWindow(on, time=300, bar), MessageId(number)
+  LogText(): what stands on the page so far is only in the history
 Where it goes on
   Call("label", "scene"), Jump("label", "scene"), Return("label", "scene"): of this scene when that is left out
   LoadScript("scene"), UnloadScript("scene"): keeps it ready. Nop()
@@ -89,7 +92,7 @@ Backgrounds
   BgZoom(.zoom=1, x=640, y=360, time=1000, .acceleration, page), BgZoomNow(.zoom=1, x=640, y=360, page): about x, y
   BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page): x, y shift it
   BgPanime("motion", time=1000, fill, composed, overlay, page, slot=-1), BgPanimeNow("motion", page): what is seen moves
-      over the picture: gamekit help effects
+      over the picture (gamekit help effects), with `composed` 1 the people, too
   BgBlurA(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, smooth, page)
   BgBlurB(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, mirrorX, mirrorY,
       smooth, delay, page, wait, skip)
@@ -99,22 +102,24 @@ Backgrounds
   BgBlurExB("points", spline, time=1000, opacity=64, .acceleration, mirrorX, mirrorY, smooth, delay, page, wait, skip)
   BgBlurExC("picture", "points", spline, time=1000, opacity=64, .acceleration, mirrorX, mirrorY, smooth, delay, page,
       wait, skip)
-      A ends with another view. B and C draw into the picture, until it is set again: saves and skips leave that out
+      A leaves a trail and ends with another view. B and C draw into the picture, until it is set again: saves and
+      skips leave that out. Points are x, y and scale: "(640,360,1)(300,300,2)"
   BgBlurNow(x=640, y=360, .scale=1, .angle, page)
   BgHazeRast(variant, pixels=8, rows=180, period=2000, page, time, swell, fade, fill): 0 waves, 1 and 2 hot air, 3
       copies it to the other page
   BgLoop(direction, period=10000, rounds, page): 0 left, 1 right, 2 up, 3 down
-  BgCross(period=2000, rounds, keep, swap): to the next page's picture, which is as large, and back
+  BgCross(period=2000, rounds, keep, swap): to the next page's picture, which is as large, and back; it stays so with
+      `keep` 1 when that page changes
   WaitBgEffect(page, skip), StopBgEffect(page)
-  BgAnime("animation", group, page): an animation NAME.YND (gamekit anime), which BgAnimeStep(page) starts.
+  BgAnime("animation", group, page): as "ANIME/SEA.YND" (gamekit help effects), which BgAnimeStep(page) starts.
       BgAnimeHold(page) lets it leave its loop, BgAnimeStop(page) takes it away. WaitBgAnime(page): until it loops,
       WaitBgAnimeSkip(page, skip): until its end. BgMovie("movie", value, page): needs a plug-in
 People
-  SpCfade(person, "picture", place=-1, time=300, depth, page, group), SetSprite(person, "picture", place=-1, 0, depth,
-      group)
-  SpChange(person, "picture", "motion"="+0", mode=2, time=500, depth, grow, page, group): the new picture comes 0 at once,
-      1 at the end, 2 fading
-  SpriteCross(person, "picture", place=-1, time=300, depth, group)
+  SpCfade(person, "picture", place=-1, time=300, depth, page, group): fades in, out with "", or into the new picture
+  SetSprite(person, "picture", place=-1, 0, depth, group): at once. SpriteCross(person, "picture", place=-1, time=300,
+      depth, group): by way of the next page. In both -1 puts person 1 to the left, 2 to the right, others in the middle
+  SpChange(person, "picture", "motion"="+0", mode=2, time=500, depth, grow, page, group): another picture on the way, 0
+      at its beginning, 1 at its end, 2 fading
   SpPanime(person, "motion", time=500, page, group, loop), SpPanimeNow(person, "motion", page, group)
   SpPartsFile(person, number, loop, page, group): parts over a person of `speaker`, for 1 those in SYS/CA041.TXT
   MoveSprite(person, x, y, page, group): the picture's left top corner
@@ -153,15 +158,16 @@ Shaking, weather and other effects
   Weather(slot, which, count=100, scatter=1, .speed=1, shown=1, next=1): 0 paper, 1 lights and 2 snow need pictures:
       gamekit help effects; 3 rain
   Noise(slot, opacity=64, shown=1, next=1): SYS/NOISE.YMG
-  SpMovie("movie", slot=-1, page, front=1, x, y, priority), SpParts("parts", priority, page, slot, shown=1, next=1,
-      painted): priority 0 stands before all people, 40000 behind them
+  SpMovie("movie", slot=-1, page, front=1, x, y, priority), SpParts("parts", priority=9000, page, slot, shown=1,
+      next, painted): priority 9000 is before all people, 40000 behind them. Page 2: on both, where `shown` and `next`
+      say so
   EffectSlotControl(slot, shown, next), StopEffectSlot(slot, atOnce), WaitEffectSlot(slot, skip): after StopEffectSlot
 Sound
   PlayBgm(music, time, loop=1), WaitBgm(skip), WaitBgmAndStop(skip): of music that was played once, or fades out
   PlaySound("sound", channel, stream, loop), FadeInSound("sound", time=1000, channel, loop), FadeOutSound(time=1000,
       channel): on channel 0 to 3, or with -1 on the next one
   StopSound(channel), UnloadSounds(), WaitSoundFade(channel, stop, noWaits, skip), WaitSoundEnd(channel, noWaits,
-      skip): with `noWaits` and `skip` the player's setting "no waits" ends them, too
+      skip): what never ends is stopped; with `noWaits` and `skip` the player's setting "no waits" ends them, too
   PlayVoice("voice", loop)
 )help";
 

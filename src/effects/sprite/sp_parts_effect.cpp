@@ -128,6 +128,7 @@ int SpPartsEffect::setUp(Part& part, PartDescription& description, uint32_t prio
                                 .priority = priority,
                                 .direction = {static_cast<uint8_t>(description.direction)},
                                 .period = static_cast<uint32_t>(std::max(description.period, 0))}) != 0) {
+        logWarning("a part cannot scroll in a window that is longer than its picture");
         return 3;
       }
     }
