@@ -136,7 +136,8 @@ Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folde
   MountArchive("path", id, ownFolder, last): what SCRIPT.YRC holds is found as NAME, with ownFolder 1 as SCRIPT\NAME;
       last 1: after all others. UnmountArchive(id, index): the last word is 0. GetArchiveCount(), ClearArchives()
   LoadArchivePlugin("path"), ScanArchivePlugins("folder"), UnloadArchivePlugins(type), CallArchivePluginAssist(type,
-      ...)
+      ...): files of one's own in the folder "plugin". Type -1 unloads all, also the program's own; so it is with
+      those for pictures and sounds
   GetArchiveEntryCount(id), GetArchiveEntryName(id, entry): names are kept in archives that were mounted after
       CallArchivePluginAssist(1, 0, 1)
   GetArchiveEntryInfo(id, entry, [&stored], [&size], [&time], [&kind], [&attribute]), CallArchiveReaderOption(id, ...)
@@ -317,7 +318,8 @@ Drawing on images. [rect] is left, top, right, bottom, and without it the whole 
       without alpha, 1 with it, 2 the alpha alone
   LoadSurfaceFile(image, "picture", x, y, palette), LoadSurfaceFileFromMemory(image, *data, size, x, y, palette):
       draws it there; palette 1: an image of 8 bits takes its colours, too
-  FillRect(image, left, top, right, bottom, red, green, blue), FillValue(image, argb, [rect])
+  FillRect(image, left, top, right, bottom, red, green, blue), FillValue(image, argb, [rect]): the first and
+      FillObject leave an alpha of 0
   FillColorKeepAlpha(image, red, green, blue, [rect]), FillAlpha(image, alpha, [rect]), SetWholeAlpha(image, alpha)
   SetPixel(image, x, y, argb), GetPixel(image, x, y)
   FindPaletteIndex(image, red, green, blue), CopyPalette(image, from), SetPaletteEntry(image, index, red, green, blue,
@@ -357,7 +359,7 @@ right, 1 top and bottom, 2 both; `how` 0 blends, 1 adds, 2 subtracts
       softness, [place]): the rule is an image of 8 bits; progress 0 nothing, 1 to 255 first where the rule is dark,
       256 everywhere, then it goes again up to 512
   CrossFadeBlt(to, from, radius, opacity, [place]), CrossFadeAlphaBlt(to, from, radius, opacity, [place]): blurred
-  BlendRect(to, from, method, opacity, keepAlpha, [place])
+  BlendRect(to, from, method, opacity, keepAlpha, [place]): keepAlpha 1: that of `to` stays
   CrossFadeImages(to, first, second, opacity, alpha, [x, y], [width, height], [firstX, firstY], [secondX, secondY]):
       mixes two images; alpha 0 their colours, 1 alpha, too
   RuleTransitionStep(to, first, second, rule, progress, softness, alpha, [x, y], [width, height], [firstX, firstY],
@@ -445,7 +447,7 @@ The stage of a canvas
 Messages. `message("...")` makes one, `choices("...")` a list of choices: see gamekit help script
   SetMessageText(message): the message that windows show, and the next commands draw. EnableMessageText(on)
   SetupTextDrawer(image, shownBy, x, y, font, alpha, centred, space): where and how it is drawn; shownBy: the sprite
-      with that image; alpha 1 where the image's own counts
+      with that image; alpha 1 where the image's own counts; the last two as in SetWindowTextLayout
   DrawNextMessageToken(run): 0 a character was drawn, with `run` all up to the next sign; 1 to 3 a wait, 4 a page, 5
       the end, 6 a "text", 7 a number, 8 a record
   DrawMessageToPageEnd(), SkipMessageText(tags, draw), RedrawMessageText(), GetTextPen(&x, &y): the second goes over
@@ -472,7 +474,7 @@ Moving pictures
   CreateImageSet("animation", [paletted]), DeleteImageSet(&set), ClearImageSets(), ReloadImageSet(set, "animation",
       [paletted]): from "gamekit anime"
   StartImageSetAnimation(canvas, set, group, cycles, [priority, x, y, catchUp, ends, delay]): a task. Cycles -1:
-      without end; 0: once, and the last picture goes with `ends`
+      without end; 0: once, and the last picture goes with `ends`. catchUp 1 leaves pictures out when they are late
   GetImageSetAnimationFrame(task), StopImageSetAnimationAt(task, 0, cycles): after this round the next group follows,
       and the end when there is none
   CreateImageSetData("animation"), DeleteImageSetData(&data), ClearImageSetData(), ReloadImageSetData(data,
@@ -495,7 +497,8 @@ Moving pictures
   GetResourceSetAEntries(first, count, [&images], [&sprites], [&widths], [&heights], [&frames]): into arrays; count 0:
       all
   LoadResourceSetB("layout", firstId, priority, green), GetResourceSetBCount(): the same as buttons, which AddControl
-      puts on the screen. DeleteGraphicObjectsByOwner removes them, not ClearResourceSetB()
+      puts on the screen. green 1: theirs is see-through, and the background grey. DeleteGraphicObjectsByOwner removes
+      them, not ClearResourceSetB()
   GetResourceSetBEntry(index, [&control], [&width], [&height], [&frames])
   GetResourceSetBEntries(first, count, [&controls], [&widths], [&heights], [&frames])
 
@@ -619,10 +622,12 @@ Buttons, lists and entries. `disabled` and `pressed` 1: there is such a cell
   CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, "thumb", [firstCap, lastCap, "track", firstCap, lastCap,
       "firstArrow", "lastArrow"], [disabled, upright, method, keyX, keyY]): one of pictures, each of 3 frames: as it
       is, pointed at, pressed, and with `disabled` one more. They stand side by side in upright bars, else one below
-      the other; those of arrows always side by side
-  SetImageWidgetContent(bar, length, total, visible, value, [margin], [shortestThumb]): a thumb of pictures ends the
-      margin earlier: with arrows of 16 pixels thumbY is 16, and the margin -16
-  GetImageWidgetValues(bar, [&value], [&largest]), SetControlDefaultsD(jumps, step): of the next scroll bars
+      the other; those of arrows always side by side. Caps are the pixels at both ends that are not stretched
+  SetImageWidgetContent(bar, length, total, visible, value, [margin], [shortestThumb]): length in pixels, and what it
+      scrolls, how much of that is seen and from where on. A thumb of pictures ends the margin earlier: with arrows of
+      16 pixels thumbY is 16, and the margin -16
+  GetImageWidgetValues(bar, [&value], [&largest]), SetControlDefaultsD(jumps, step): of the next scroll bars: a click
+      brings the thumb there; how far wheel and keys move it
   CreateListContainer(x, y, font, height, width, "thumb", firstCap, lastCap, barLength, barX, barY, [method, "icons",
       gap, priority]): lines to choose from, each with a check mark; the thumb has 4 frames side by side; a height of
       -5 is 5 lines
@@ -642,7 +647,8 @@ Buttons, lists and entries. `disabled` and `pressed` 1: there is such a cell
   SetControlDefaultsA(face, argb): colours of the next buttons with a text, and what lies over them at the pointer
 
 Text windows and message windows. A message window shows the message of SetMessageText as fast as the player reads
-  CreateWindow(x, y, width, height, font, [rubyFont], ["picture"], ["shape"], ["plain"], [priority])
+  CreateWindow(x, y, width, height, font, [rubyFont], ["picture"], ["shape"], ["plain"], [priority]): as large as its
+      picture, if it has one: see SetWindowImage
   CreateExtendedWindow(x, y, width, height, font, [rubyFont], ["picture"], ["shape"], ["plain"], [priority]): a
       message window
   ExtendedWindowOpA(window, skip): begins the message; with `skip`, text that was read may be passed over
@@ -660,9 +666,11 @@ Text windows and message windows. A message window shows the message of SetMessa
   IsNotExtendedWindow(control)
   ResetWindow(window): a new page; a menu without choices. What the next ones change counts from there on
   SetWindowSource(window, font, [rubyFont]), SetWindowTextColour(window, color)
-  SetWindowMargins(window, left, top, right, bottom, [lineLeft, lineTop], [lineRight, lineBottom])
+  SetWindowMargins(window, left, top, right, bottom, [lineLeft, lineTop], [lineRight, lineBottom]): around the text,
+      and around each line. Of a menu: around what answers in a choice, and where its text begins
   SetWindowTextAppearance(window, tint, color, opacity): the background; tint 0 a colour, 1 the picture over it
-  SetWindowTextLayout(window, centred, lineGap, characterGap, wrap, [reserve], [rubyGap])
+  SetWindowTextLayout(window, centred, lineGap, characterGap, wrap, [reserve], [rubyGap]): centred 1: kanji in the
+      middle of their cells; wrap 1: lines end by themselves, and so many letters earlier
   SetWindowImage(window, "picture", "shape", "plain", resize), PrepareWindowSurface(window, image, shape, plain,
       resize): the shapes have 8 bits and lie in the player's colour below the picture, or without one
   WindowOpC(window, on): upright writing, in columns from right to left, for which its fonts are turned
@@ -672,13 +680,14 @@ Text windows and message windows. A message window shows the message of SetMessa
 
 Choice menus. They answer once with GetControlEvent: their id, and added to it the number of the choice. ResetWindow
 and new choices make them ready again
-  CreateWidgetKind6(left, middle, width, height, gap, font, priority)
+  CreateWidgetKind6(left, middle, width, height, gap, font, priority): its left side and the height of its middle, and
+      the size of one choice
   Kind6Draw(menu, "text", ["help"], [disabled], [value], ["request"], [number], ["target"], [&chosen], [&hovered],
       [&left]): adds a choice; disabled 1: it cannot be chosen; `value` is the number under which it is remembered;
       the variables become 1 when it is chosen, pointed at and left
   Kind6SetContent(menu, cells, pressed, disabled, "picture", "shape", "plain", ["header"], ["headerShape"],
-      ["headerPlain"], ["footer"], ["footerShape"], ["footerPlain"]): pictures of a choice, side by side: usual,
-      hovered, pressed, disabled
+      ["headerPlain"], ["footer"], ["footerShape"], ["footerPlain"]): pictures of a choice, and above and below them,
+      each with as many cells side by side: usual, hovered, pressed, disabled
   Kind6SetArea(menu, width, height, header, [footer]): without pictures
   Kind6SetColours(menu, usual, taken, [hovered]), Kind6SetFrame(menu, top, bottom, takenTop, takenBottom, hoveredTop,
       [hoveredBottom]): the letters of the next choices; the second with a font of SetGlyphEdge
@@ -706,7 +715,8 @@ Dialogs, and the system around the game. Icons are 0 none, 1 a warning, 2 inform
   NoOperation(...), Reserved(...)
 
 A script of its own
-  Call("script"), Jump("script"), End(): what `call`, `jump` and `end` do, but with the next `yield`
+  Call("script"), Jump("script"), End(): what `call`, `jump` and `end` do, once the script yields; after Jump it must
+      end, as with `return`
 )help";
 
 }  // namespace vn::gamekit
