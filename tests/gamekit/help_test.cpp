@@ -51,7 +51,7 @@ TEST(GamekitHelp, TellsWhatEffectsUsuallyGet) {
                 R"s(StartCanvasTransition(x, "mosaic", 1, 1, 65535, 0, 64, 0))s"},
                {R"s(StartLayerEffect(x, "bg_zoom", 9, 9))s", R"s(StartLayerEffect(x, "bg_zoom", 9, 9, "1", 0, 1000))s"},
                {R"s(StartLayerEffect(x, "bg_blur", "(1,1,1)(2,2,2)"))s",
-                R"s(StartLayerEffect(x, "bg_blur", "(1,1,1)(2,2,2)", 0, 1000, 255, 0))s"},
+                R"s(StartLayerEffect(x, "bg_blur", "(1,1,1)(2,2,2)", 0, 1000, 64, 0))s"},
                {R"s(StartLayerEffect(x, "sp_parts", "A.TXT", 1, 2))s",
                 R"s(StartLayerEffect(x, "sp_parts", "A.TXT", 1, 2, 0, 0, 1.0d, 0))s"},
                {R"s(StartLayerEffect(x, "sp_parts", "A.TXT", 1, 2, 0, 0, 2))s",
