@@ -8,10 +8,11 @@ inline constexpr char kEffectReference[] = R"help(Motion texts say how people an
   500 >2O128 <4 S       half a second to a place two steps to the right, half seen through, then four steps to the left
 
   500         milliseconds for each of the points that follow; t100,300 at random between two
-  < > - +     left, right, up, down by a number of steps (none: 1). M25 says how long a step is
+  < > - +     left, right, up, down by a number of steps (none: 1). M50 makes a step 50 pixels long, else 25
   P10,20      to a place; p10,20 counted from where the picture stands at home
   l c r u d i left, middle, right, top, bottom, middle of the height; !l !r !u !d !c out of the screen
-  O128        opacity. Z1.5 zoom. R0.25 turn, in turns. o10,20 moves the point about which it turns, z10,20 sets it
+  O128        opacity. Z1.5 zoom. R0.25 turn, in turns. o10,20 moves the point about which it turns, z10,20 sets it;
+              else that is the middle of the screen's lower edge
   $ % [ ] ^ _ swings beside the way and back: $ to both sides, [ left, ] right; % ^ _ the same upright. L50: how far
   A2          begins slowly, A-2 ends slowly, A does both
   S N         along a curve, along straight lines
@@ -107,7 +108,7 @@ lie beside the result:
   background TITLE.YMG
   picture LOGO.YMG 100 40                 x and y of the left top corner
   button START.YMG 500 400                3 frames side by side: as it is, pointed at, pressed
-  button LOAD.YMG 500 440 disabled        one more: it cannot be used
+  button LOAD.YMG 500 440 disabled        one more, for when it cannot be used
   check VOICES.YMG 500 480                3 frames, and 3 when it is checked; with `disabled` 2 more
   radio SLOW.YMG 500 520                  4: as it is, pointed at, pressed, chosen; with `disabled` 2 more
   radio FAST.YMG 560 520                  of several in succession one is chosen; an empty line begins anew

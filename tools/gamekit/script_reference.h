@@ -10,7 +10,8 @@ inline constexpr char kScriptReference[] = R"help(A script is a text in UTF-8; a
   save gold = 100                   variable of all scripts, kept in save slots; `system`: kept for all games;
   save prices[3] = 5, 10, 20        `shared`: forgotten at the end. An array of words
   save hero = text[40] "太郎"        a text of at most 39 bytes
-  local i                           a variable of this script alone
+  local i                           a variable of this script alone, and so is
+  local line[10]                    an array, which has also room for a text of 39 bytes
 
   i = 0
   while i < 3 {                     also: if ... { } else if ... { } else { }, break, continue
@@ -18,7 +19,7 @@ inline constexpr char kScriptReference[] = R"help(A script is a text in UTF-8; a
     i += 1
   }
   FormatText(hero, "%d yen", gold)  a command: gamekit help commands. Its result is a value
-  StoreVariable(&gold)              the address of a variable. Texts and arrays stand for their address
+  StoreVariable(&gold)              with & where the help has it: the variable itself, and not its value
   greet(hero, 3)                    a function
   yield                             lets one frame pass: the player sees what has changed
   call "EVENT1"                     runs another script and goes on; `jump` goes there for good; `end` ends the game
@@ -29,9 +30,10 @@ inline constexpr char kScriptReference[] = R"help(A script is a text in UTF-8; a
     return left + 1
   }
   flags 200, 10                     sizes of the two flag sets that are kept for this script
-  speaker "山田", "？？？", "YMD"     a voice group: name, name before the first word, beginnings of its voice files
+  speaker "山田", "？？？", "YMD"     a voice group: name, name before the first word, beginnings of its voice files.
+                                    With the first one, only voices of speakers are heard
 
-1.5 is a single-precision number, 1.5d a double that takes two argument words.
+1.5 is a single-precision number, 1.5d a double that takes two argument words. -7 / 3 is -2, -7 % 3 -1 and -7 mod 3 2.
 
 Two variables are always there. retNvsExp tells how the scene of NvsRunScript has ended: 0 at its end, 1 the player
 begins again, 2 he has loaded a save and 3 he goes back to the last choice, 4 it has paused, -1 he ends the program,
@@ -39,11 +41,12 @@ begins again, 2 he has loaded a save and 3 he goes back to the last choice, 4 it
 MAIN begins anew because the player has gone to the title.
 
 What an update of the game may change: nearly everything. A save goes on at its page, whatever was written, put in or
-taken out around it, or at the nearest page that is left; only a scene with another name is lost to it. Variables may
-be added anywhere and become larger. Saves keep them in the order of saved_variables.txt, which gamekit writes beside
-the sources: commit it with them, and build once before the first change when a released game has none yet. Whoever
-gives a variable a new name does so there, too. One that was a number and is a text now begins anew. A text to be
-saved needs its own room, text[N]: addresses mean nothing in the next build.
+taken out around it, or at the nearest page that is left; only a scene with another name is lost to it. When pages are
+put in or taken out, those of that scene count as not yet read. Variables may be added anywhere and become larger. Saves
+keep them in the order of saved_variables.txt, which gamekit writes beside the sources: commit it with them, and build
+once before the first change when a released game has none yet. Whoever gives a variable a new name does so there, too.
+One that was a number and is a text now begins anew. A text to be saved needs its own room, text[N]: addresses mean
+nothing in the next build.
 
 Messages and choices. message("...") is what SetMessageText takes, choices("...", "...") what SetChoiceList takes:
 
