@@ -102,6 +102,7 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"break", "there is no loop around this"},
       {"\nCopyText(\"😀\", 0)", "t:2: games cannot show the character '😀' (U+1F600) in column 11"},
       {"save a = text[4]\na = 1", "copy texts with CopyText(a, ...)"},
+      {"local a = text[40]", "room for a text is an array here: 'local a[10]'"},
       {"save a = text[4] \"four\"", "the text has more than 3 bytes"},
       {"retNvsExp = 1 / 0", "this divides by 0"},
       {"function TextLength(a) { }", "'TextLength' is a command"},

@@ -622,6 +622,10 @@ void CodeMaker::assign(const Expression& target, const Expression& value) {
 void CodeMaker::declareLocal(const Statement& statement) {
   auto& locals = inside_ ? frame_ : locals_;
   const bool isArray = statement.expressions.size() == 1;
+  const Expression& value = statement.expressions.back();
+  if (!isArray && value.kind == Expression::kIndex && value.parts[0].text == "text" && !findLocal("text") &&
+      names_.variableIndex("text") < 0)
+    statement.place.fail("room for a text is an array here: 'local " + statement.name + "[10]' takes 39 bytes");
   const std::optional<uint32_t> words = isArray ? constantNumber(statement.expressions[0], names_.shared) : 1;
   if (!words || *words == 0 || *words > 0x100000) statement.place.fail("the size of an array is a number");
   if (locals.contains(statement.name)) statement.place.fail("'" + statement.name + "' is there already");
