@@ -73,6 +73,7 @@ bool FrameLoop::paused() const {
 
 // Whoever wants to know what was pressed in the last frame does.
 void FrameLoop::forgetPresses() {
+  if (app_.game) app_.game->screenInput.EndStep();
   app_.input.ForgetPresses();
   app_.keys.chosen = -1;
 }
@@ -124,10 +125,11 @@ void FrameLoop::play() {
     int steps = RunFrame();
     if (steps == 0 && !returnToTitle()) return;
     if (steps > 0 && app_.settings.user.gameThread) ++steps;
-    do {
+    for (;;) {
       if (!runScripts()) return;
-      forgetPresses();
-    } while (--steps > 0);
+      if (--steps <= 0) break;
+      forgetPresses();  // as the next frame does
+    }
   }
 }
 

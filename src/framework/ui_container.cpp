@@ -23,7 +23,7 @@ bool canHaveFocus(const UiObject& object) { return object.IsEnabled() && object.
 // again whether the child is still there, and what leaves the list cannot keep focus or pointer.
 
 UiContainer::~UiContainer() {
-  for (SavedScreen& each : saved_) unlinkAll(each.children);
+  for (std::vector<UiObject*>& each : saved_) unlinkAll(each);
   unlinkAll(children_);
 }
 
@@ -55,15 +55,14 @@ void UiContainer::RemoveChild(UiObject* object) {
 
 void UiContainer::unlink(UiObject* object) {
   if (!object || object->parent_ != this) return;
-  const bool wasHere = std::erase(children_, object) > 0;
-  for (SavedScreen& each : saved_) std::erase(each.children, object);
+  std::erase(children_, object);
+  for (std::vector<UiObject*>& each : saved_) std::erase(each, object);
   if (hover_ == object) ReleaseCapture();
   if (focus_ == object) {
     focus_ = nullptr;
     object->OnFocusLost(nullptr);
   }
   object->parent_ = nullptr;
-  if (wasHere) endBareScreen();
 }
 
 void UiContainer::RemoveAllChildren() {
@@ -73,37 +72,25 @@ void UiContainer::RemoveAllChildren() {
   last_ = kNowhere;
   hover_ = focus_ = nullptr;
   unlinkAll(children_);
-  endBareScreen();
-}
-
-void UiContainer::beginScreen(std::optional<uint32_t> bare) { screen_ = {++lastScreen_, bare}; }
-
-void UiContainer::endBareScreen() {
-  if (children_.empty() && screen_.bare) screen_ = {*screen_.bare, {}};
 }
 
 int UiContainer::SaveChildren() {
-  if (children_.empty()) {
-    beginScreen(screen_.bare.value_or(screen_.number));
-    return 1;
-  }
-  ResetInteraction();
-  hover_ = focus_ = nullptr;
-  saved_.push_back({std::move(children_), screen_});
-  children_.clear();
-  beginScreen({});
+  if (children_.empty()) return 1;
+  PutAside();
   return 0;
 }
 
+void UiContainer::PutAside() {
+  ResetInteraction();
+  hover_ = focus_ = nullptr;
+  saved_.push_back(std::exchange(children_, {}));
+}
+
 int UiContainer::RestoreChildren() {
-  if (saved_.empty()) {
-    endBareScreen();
-    return 1;
-  }
+  if (saved_.empty()) return 1;
   RemoveAllChildren();
   if (saved_.empty()) return 1;  // a handler has brought them back
-  children_ = std::move(saved_.back().children);
-  screen_ = saved_.back().screen;
+  children_ = std::move(saved_.back());
   saved_.pop_back();
   return 0;
 }
@@ -214,12 +201,6 @@ void UiContainer::SetEnabled(bool enabled) {
 }
 
 int32_t UiContainer::ProcessInput(uint32_t now, bool decidePressesHovered) {
-  const int32_t result = processInput(now, decidePressesHovered);
-  if (result != 0) ++inputTaken_;
-  return result;
-}
-
-int32_t UiContainer::processInput(uint32_t now, bool decidePressesHovered) {
   if (!enabled_) return -1;
   const Point pointer = hold_ ? GetNearestPosition() : GetPointerPosition();
   const bool parked = PointerIsParked();

@@ -41,15 +41,8 @@ class UiContainer {
   // Puts the children aside for another screen, and brings them back. 0; 1: there are none.
   int SaveChildren();
   int RestoreChildren();                               // unlinks the present ones
+  void PutAside();                                     // also where there are no children: RestoreChildren ends it
   size_t savedCount() const { return saved_.size(); }  // how many screens wait
-  // The number of the present screen: larger than that of whatever it lies over, also where nothing had to be put
-  // aside for it.
-  uint32_t screen() const { return screen_.number; }
-  // Whether the present screen lies over that one. Without controls, and none put aside, it may have ended unnoticed:
-  // then it covers nothing, or what waits below would wait for ever.
-  bool Covers(uint32_t screen) const {
-    return (children_.empty() ? screen_.bare.value_or(screen_.number) : screen_.number) > screen;
-  }
 
   // --- Focus.
   int SetFocus(UiObject* object);  // null: nobody. 0; 1 no children; 2 not a child here; 3 disabled or hidden
@@ -84,8 +77,7 @@ class UiContainer {
   // nothing. The key that decides goes to the child with the focus, and when that has no use for it, presses the one
   // under the pointer; but not where it turns a page.
   int32_t ProcessInput(uint32_t now, bool decidePressesHovered = true);
-  // How often it was not 0: whoever wants what the children leave over looks whether this has changed.
-  uint32_t inputTaken() const { return inputTaken_; }
+  bool pressesHovered() const { return bool(pressed_); }  // that key does, since the last call
 
   // --- What the application supplies.
   virtual Point GetPointerPosition() const = 0;  // negative outside the game screen
@@ -120,17 +112,6 @@ class UiContainer {
   bool trackingShown() const { return helpShown_; }
 
  private:
-  struct Screen {
-    uint32_t number = 0;
-    std::optional<uint32_t> bare;  // the one below it, which had no children: it ends with the last child of this one
-  };
-  struct SavedScreen {
-    std::vector<UiObject*> children;
-    Screen screen;
-  };
-  int32_t processInput(uint32_t now, bool decidePressesHovered);
-  void beginScreen(std::optional<uint32_t> bare);
-  void endBareScreen();
   bool moveHover(Point pointer, uint32_t now);  // false: the pointer is where it was
   void trackRest(UiObject& child, Point pointer, uint32_t now);
   int32_t processKeys(bool decidePressesHovered);
@@ -143,16 +124,13 @@ class UiContainer {
   bool has(const UiObject* object) const;
 
   std::vector<UiObject*> children_;
-  std::vector<SavedScreen> saved_;
-  Screen screen_;
-  uint32_t lastScreen_ = 0;
+  std::vector<std::vector<UiObject*>> saved_;
   UiObject* hover_ = nullptr;  // both are children
   UiObject* focus_ = nullptr;
   size_t passes_ = 0;
   Point last_{-1, -1};
-  bool pointerCounts_ = true;  // not since a child was given the focus, until the mouse is used again
-  Weak<UiObject> pressed_;     // by the key, while it lay under the pointer
-  uint32_t inputTaken_ = 0;
+  bool pointerCounts_ = true;          // not since a child was given the focus, until the mouse is used again
+  Weak<UiObject> pressed_;             // by the key, while it lay under the pointer
   std::optional<uint32_t> restStart_;  // when the pointer came to rest on the child
   uint32_t helpDelay_ = 0, helpDuration_ = 0;
   bool enabled_ = true, hold_ = false, helpOn_ = false, helpShown_ = false;

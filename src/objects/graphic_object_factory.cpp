@@ -153,12 +153,6 @@ CheckListBox* GraphicObjectFactory::CreateCheckListBox(const CheckListBox::Setup
   return keep(std::move(object), code);
 }
 
-bool GraphicObjectFactory::AnyMessageWaits() const {
-  return std::ranges::any_of(objects_, [](const std::unique_ptr<UiObject>& object) {
-    return object->GetType() == UiKind::kExtendedWindow && static_cast<const UiWindowEx&>(*object).waitsForPlayer();
-  });
-}
-
 int GraphicObjectFactory::DeleteObject(UiObject* object) {
   if (!object) return 1;
   const auto found = std::ranges::find(objects_, object, &std::unique_ptr<UiObject>::get);

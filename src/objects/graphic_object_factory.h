@@ -90,7 +90,6 @@ class GraphicObjectFactory {
   void DeleteObjectsByTag(int32_t which, bool invert);  // inverted: those with another tag
   void DeleteAllObjects();
   size_t size() const { return objects_.size(); }
-  bool AnyMessageWaits() const;  // for the player, in a message window
 
  private:
   void applySettings(ScrollBar& bar) const;

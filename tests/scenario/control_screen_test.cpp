@@ -230,7 +230,7 @@ TEST_F(MessageAmongControls, KeysThatControlsTakeTurnNoPage) {
   play();
 }
 
-// Scripts that draw their messages by themselves may be left in the middle of one.
+// Scripts that turn their pages by themselves may be left in the middle of one.
 TEST_F(ScreenOfControls, KeysPressWhatIsLitOnTheTitleAfterAMessage) {
   game.add("MAIN", R"(
     shared starts
@@ -246,6 +246,11 @@ TEST_F(ScreenOfControls, KeysPressWhatIsLitOnTheTitleAfterAMessage) {
       SetupTextDrawer(screen, 0, 10, 100, CreateGlyphFont("ＭＳ ゴシック", 24), 255, 0, 0)
       SetMessageText(message("あ$い"))
       DrawMessageToPageEnd()
+      while 1 {
+        yield
+        ProcessControlInput()
+        if IsDecidePressed() { DrawMessageToPageEnd() }
+      }
     }
     while 1 {
       yield

@@ -48,6 +48,7 @@ struct MessageWindowTest : testing::Test {
   }
 
   void frame() {
+    game.game->screenInput.EndStep();
     for (const WindowEvent& event : game.platform->window().takeEvents()) game.input.Handle(event);
     game.pointer.UpdateMousePosition();
     game.input.Update();
@@ -148,7 +149,7 @@ TEST_F(MessageWindowTest, LeavesClicksToControls) {
 TEST_F(MessageWindowTest, OldInputIsForgotten) {
   game.game->controls.AddChild(window);
   game.game->controls.SetEnabled(false);
-  EXPECT_EQ(game.game->controls.ProcessInput(now()), -1);
+  EXPECT_EQ(call("CmdProcessControlInput", {}), -1);
   start("あ$い");
   frames(3);
   EXPECT_EQ(window->state(), UiWindowEx::kWaiting);
@@ -159,7 +160,7 @@ TEST_F(MessageWindowTest, OldInputIsForgotten) {
   frames(3);
   key(kReturn, true);
   frame();
-  game.game->controls.ProcessInput(now());
+  call("CmdProcessControlInput", {});
   frames(2);
   EXPECT_EQ(window->state(), UiWindowEx::kWaiting);
 }
@@ -177,10 +178,10 @@ TEST_F(MessageWindowTest, RestsOnlyBehindScreensThatCameLater) {
   ASSERT_EQ(controls.SaveChildren(), 0);
   tap();
   EXPECT_EQ(window->state(), UiWindowEx::kWaiting);
-  EXPECT_FALSE(window->waitsForPlayer());
+  EXPECT_FALSE(game.game->screenInput.IsPresent(*window));
   controls.RestoreChildren();
   controls.RemoveChild(button);  // the screen has gone, and the message is there
-  EXPECT_TRUE(window->waitsForPlayer());
+  EXPECT_TRUE(game.game->screenInput.IsPresent(*window));
   tap();
   EXPECT_EQ(window->state(), UiWindowEx::kTyping);
 }
@@ -194,10 +195,10 @@ TEST_F(MessageWindowTest, GoesOnAfterScreensWithoutControls) {
     if (restores) {
       ASSERT_EQ(call("CmdRestoreControls", {}), 1);
       game.game->controls.AddChild(game.game->widgets.CreatePushButton({0, 0, 10, 10}, {}, 0));
-      EXPECT_TRUE(window->waitsForPlayer());
+      EXPECT_TRUE(game.game->screenInput.IsPresent(*window));
       game.game->controls.RemoveAllChildren();
     }
-    EXPECT_TRUE(window->waitsForPlayer()) << restores;
+    EXPECT_TRUE(game.game->screenInput.IsPresent(*window)) << restores;
   }
 }
 

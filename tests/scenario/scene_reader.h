@@ -103,6 +103,7 @@ class SceneReader : public GameFixture {
   uint32_t time() const { return now() - start_; }
 
   int RunFrame() override {
+    game->screenInput.EndStep();
     while (!acts_.empty() && acts_.begin()->first <= time()) {
       const std::function<void()> act = std::move(acts_.begin()->second);
       acts_.erase(acts_.begin());

@@ -392,6 +392,36 @@ TEST(SceneRun, TheFirstChoiceAnswersAtOnce) {
   }
 }
 
+// Who has just turned the page has not read them yet.
+TEST(SceneRun, ChoicesAreNotAnsweredByMistake) {
+  const std::string scene = "どれ？\n? 一 -> one\n? 二 -> one\n\n*one\n次";
+  const auto answered = [&](auto act) {
+    SceneReader game;
+    game.scene("A", scene);
+    game.at(200, [&] { act(game); });
+    game.at(2000, [&] { game.stop.Quit(); });
+    game.read("A");
+    return game.pages() == "どれ？\n次\n";
+  };
+  const auto clicks = [](std::initializer_list<uint32_t> times) {
+    return [=](SceneReader& game) {
+      for (const uint32_t time : times) game.at(game.time() + time, [&] { game.click(); });
+    };
+  };
+  EXPECT_FALSE(answered(clicks({0, 200})));
+  EXPECT_FALSE(answered(clicks({0, 200, 400})));
+  EXPECT_TRUE(answered(clicks({0, 600})));
+  EXPECT_TRUE(answered(clicks({0, 200, 600})));
+  const auto hold = [](SceneReader& game) {
+    game.hold(28);
+    for (uint32_t time = 300; time < 1500; time += 32) {
+      game.at(game.time() + time,
+              [&] { game.platform->put({.kind = WindowEvent::kKeyDown, .code = 28, .repeated = true}); });
+    }
+  };
+  EXPECT_FALSE(answered(hold));
+}
+
 TEST(SceneRun, ChoicesCanBeClosedAndAreRemembered) {
   SceneReader game;
   game.scene("A", "[MarkChoice 0]\n? 一\n? 二\n\n終わり");

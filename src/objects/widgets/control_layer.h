@@ -27,9 +27,7 @@ class ControlLayer : public UiContainer {
   };
   explicit ControlLayer(const Services& services) : services_(services) {}
 
-  Weak<TextFont> helpFont;  // without one there is no help
-  // On which screen a script draws messages by itself, and now waits for the player; none: it does not.
-  std::optional<uint32_t> scriptPage;
+  Weak<TextFont> helpFont;             // without one there is no help
   void SetOwner(StageCanvas* canvas);  // on which the help is shown
 
   // Which object the player has activated last, by its id; -1: none. It is told once.

@@ -3,11 +3,10 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "framework/key_bindings.h"
-#include "framework/mouse_input.h"
 #include "framework/settings.h"
 #include "objects/text/text_scan.h"
 #include "objects/widgets/cell_animation.h"
+#include "platform/threads.h"
 
 namespace vn {
 
@@ -44,9 +43,7 @@ int UiWindowEx::begin(bool wholeText, bool maySkip) {
     services_.tasks.Add(std::move(task));
   }
   state_ = kReady;
-  asked_.reset();
-  screen_ = services_.controls.screen();
-  seen_ = false;
+  services_.input.Begin(*this);
   setLetterHeight({});
   beginPage(NextPage::kNew);
   if (!IsVisible()) Show(true);
@@ -61,7 +58,7 @@ int UiWindowEx::begin(bool wholeText, bool maySkip) {
   skipsRead_ = false;
   if (services_.text.messageRead()) {
     pace_ = {config.readAtOnce != 0, config.readSpeed};
-    skipsRead_ = config.skipRead && maySkip && !turned_ && !advanceRequested() && !services_.dialogOpen();
+    skipsRead_ = config.skipRead && maySkip && !services_.input.HasTurned() && !services_.dialogOpen();
     if (skipBox_) skipBox_->SetEnabled(true);
   } else {
     pace_ = {config.unreadAtOnce != 0, config.unreadSpeed};
@@ -111,51 +108,31 @@ void UiWindowEx::skip() {
   }
 }
 
-// A click or a key that no control has taken.
-bool UiWindowEx::advanceRequested() const {
-  if (!IsVisible() || !IsEnabled() || container().inputTaken() != inputSeen_) return false;
-  const ControlLayer& controls = services_.controls;
-  const KeyBindingTable& keys = *controls.GetKeyBindings();
-  const Point pointer = controls.GetPointerPosition();
-  return keys.IsTriggered(kActionNextPage) || keys.IsTriggered(kActionDecide) ||
-         (controls.GetMouse()->IsPressed(MouseInput::kLeft) &&
-          (controls.PointerIsParked() || !controls.HitTestPlain(pointer.x, pointer.y)));
-}
-
-// Its controls were put aside, or the canvas on which it was seen.
-bool UiWindowEx::isCovered() const {
-  const DrawList* list = drawList();
-  return services_.controls.Covers(screen_) || (seen_ && !services_.isShown(list ? list->stage() : nullptr));
-}
-
-bool UiWindowEx::waitsForPlayer() const {
-  return task_ && state_ < kFinished && IsVisible() && IsEnabled() && !isCovered();
-}
-
-// The controls answer after this, in the script's step. So what the player does counts in the next frame, if they have
-// left it over.
 void UiWindowEx::update(uint32_t now) {
-  const bool asked = turned_ = asked_ == state_ && container().inputTaken() == inputSeen_;
-  inputSeen_ = container().inputTaken();
-  asked_.reset();
-  if (!IsEnabled() || state_ >= kFinished || isCovered()) return;
-  seen_ = seen_ || (drawList() && services_.isShown(drawList()->stage()));
-  if (advanceRequested()) asked_ = state_;
+  waited_ = state_ == kWaiting;
+  // Whoever skips or clicks on another screen has nothing to do with the message.
+  if (!IsEnabled() || state_ >= kFinished || !services_.input.IsPresent(*this)) return;
   if (skips()) {
     skip();
-  } else if (state_ == kTyping && clickCompletes && asked) {
-    step(true);
-  } else if (state_ == kWaiting && !asked) {
-    return;
-  } else {
-    goOn();
-    if (nextStep_ && static_cast<int32_t>(now - *nextStep_) < 0) return;
+  } else if (!waited_ && (!nextStep_ || hasCome(*nextStep_, now))) {
+    state_ = kTyping;
     step(pace_.atOnce);
     nextStep_ = now + pace_.interval;
   }
 }
 
-void UiWindowEx::goOn() {
+bool UiWindowEx::GoOn() {
+  if (state_ == kTyping && clickCompletes) {
+    step(true);
+  } else if (state_ == kWaiting && waited_) {
+    endWait();
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void UiWindowEx::endWait() {
   showWaitMark(false);
   state_ = kTyping;
 }
@@ -239,7 +216,7 @@ void UiWindowEx::finish(State state) {
 
 int UiWindowEx::ControlText(uint8_t command) {
   if (!task_) return 1;
-  if (command < 2) goOn();
+  if (command < 2) endWait();
   switch (command) {
     case 0:
       step(true);
@@ -254,7 +231,7 @@ int UiWindowEx::ControlText(uint8_t command) {
       return 0;
     case 3:
       if (state_ != kWaiting) return 1;
-      goOn();
+      endWait();
       return 0;
     default:
       return 2;

@@ -9,21 +9,22 @@
 
 #include "framework/task_list.h"
 #include "objects/text/message_text_parser.h"
-#include "objects/widgets/control_layer.h"
 #include "objects/widgets/image_strip.h"
 #include "objects/widgets/toggle_button.h"
+#include "objects/windows/screen_input.h"
 #include "objects/windows/ui_window.h"
 
 namespace vn {
+
+struct Settings;
 
 // What a message window needs of the game.
 struct MessageServices {
   MessageTextParser& text;
   TaskList& tasks;
   const Settings& settings;
-  const ControlLayer& controls;
+  ScreenInput& input;
   std::function<bool()> skipKeyDown, dialogOpen;
-  std::function<bool(const DrawStage*)> isShown;  // by the present screen image
 };
 
 class UiWindowEx : public UiWindow {
@@ -40,14 +41,12 @@ class UiWindowEx : public UiWindow {
   // without end.
   uint8_t lastStop() const { return lastStop_; }
 
-  // The player's clicks and keys are for the message, once no control has taken them. While another screen lies over
-  // the one on which it began, the message rests, whoever skips or clicks there.
-  bool waitsForPlayer() const;
-
   // Begins the present message. `maySkip`: the player's wish to pass over what he has read counts. 0; 2 the name's
   // second field is too long; 3 the mark has no picture, or nowhere to stand.
   int StartText(bool maySkip);
   int ShowWholeText();  // up to the next page, at once. 0; 2 as above
+  // The player goes on: the page is completed, or turned. False: the message has no use for it.
+  bool GoOn();
   // 0 goes on to the next character, 1 to the end of the page, 2 over all waits to the next page or the end, 3 as the
   // player does where it waits. 0; 1: not possible now; 2: there is no such command.
   int ControlText(uint8_t command);
@@ -80,16 +79,10 @@ class UiWindowEx : public UiWindow {
   void update(uint32_t now);
   int step(bool atOnce);
   int wait(MessageToken::Kind kind);
-  void goOn();
+  void endWait();
   void showPage();
   void skip();
   void finish(State state);
-  bool advanceRequested() const;
-  bool isCovered() const;
-  const UiContainer& container() const {
-    const UiContainer* own = parent();
-    return own ? *own : services_.controls;
-  }
   bool skips() const;
 
   int putCharacter(const MessageToken& token);
@@ -107,12 +100,8 @@ class UiWindowEx : public UiWindow {
   Pace pace_;
   bool skipsRead_ = false;  // the player has read the message and wants to pass over it
   std::optional<uint32_t> nextStep_;
-  uint32_t inputSeen_ = 0;      // what the controls had taken by the last frame
-  std::optional<State> asked_;  // the player has wished to go on there in the last frame
-  bool turned_ = false;         // and it has gone on in this one: what begins now is what he wants to read
-  uint32_t screen_ = 0;         // of the controls, on which the message has begun
-  bool seen_ = false;           // its page was on the screen since
-  size_t lineFrom_ = 0;         // of the text, where the next line begins
+  bool waited_ = false;  // already before this frame: the player has seen that the page is complete
+  size_t lineFrom_ = 0;  // of the text, where the next line begins
 
   Weak<UiWindow> nameWindow_;
   uint8_t nameAlignment_ = 0;

@@ -2,7 +2,6 @@
 // Each command about a control names it first; a handle that names none answers as the command says.
 #include "objects/compositor/stage_canvas.h"
 #include "platform/log.h"
-#include "platform/threads.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/commands/given_args.h"
 #include "scenario/engine/game.h"
@@ -52,11 +51,7 @@ int32_t CmdResetControlInput(Game& game, const Args&) {
   return 0;
 }
 
-int32_t CmdProcessControlInput(Game& game, const Args&) {
-  ControlLayer& controls = game.controls;
-  const bool scriptWaits = controls.scriptPage && !controls.Covers(*controls.scriptPage);
-  return controls.ProcessInput(now(), !scriptWaits && !game.widgets.AnyMessageWaits());
-}
+int32_t CmdProcessControlInput(Game& game, const Args&) { return game.screenInput.ProcessControls(); }
 int32_t CmdGetControlEvent(Game& game, const Args&) { return game.controls.TakeActivatedId(); }
 int32_t CmdSetControlFocus(Game& game, const Args& args) { return game.controls.SetFocus(control(args)); }
 
@@ -86,8 +81,8 @@ int32_t CmdRemoveAllControls(Game& game, const Args&) {
   return 0;
 }
 
-int32_t CmdSaveControls(Game& game, const Args&) { return game.controls.SaveChildren(); }
-int32_t CmdRestoreControls(Game& game, const Args&) { return game.controls.RestoreChildren(); }
+int32_t CmdSaveControls(Game& game, const Args&) { return game.screenInput.SaveControls(); }
+int32_t CmdRestoreControls(Game& game, const Args&) { return game.screenInput.RestoreControls(); }
 
 // --- Any control.
 

@@ -52,10 +52,19 @@ int32_t CmdResumeAllStopwatches(Game& game, const Args&) {
 
 // --- What the player means.
 
-int32_t CmdIsActionPressed(Game& game, const Args& args) { return game.keys.IsTriggered(args.number(0)); }
+// A script that looks for the key that decides turns its pages by itself.
+int32_t isTriggered(Game& game, int32_t action) {
+  const bool free = action != kActionDecide || game.screenInput.LooksForDecision();
+  return free && game.keys.IsTriggered(action);
+}
+
+int32_t CmdIsActionPressed(Game& game, const Args& args) { return isTriggered(game, args.number(0)); }
 int32_t CmdIsActionDown(Game& game, const Args& args) { return game.keys.IsDown(args.number(0)); }
 int32_t CmdFirstActionPressed(Game& game, const Args& args) {
-  return game.keys.FirstTriggered(args.number(0), args.number(1));
+  const int32_t first = args.number(0), count = args.number(1);
+  if (first <= kActionDecide && (count == 0 || int64_t{first} + count > kActionDecide))
+    game.screenInput.LooksForDecision();
+  return game.keys.FirstTriggered(first, count);
 }
 int32_t CmdFirstActionDown(Game& game, const Args& args) { return game.keys.FirstDown(args.number(0), args.number(1)); }
 int32_t CmdBindAction(Game& game, const Args& args) {
@@ -71,7 +80,7 @@ int32_t CmdRebindAction(Game& game, const Args& args) {
 // Commands of their own for the actions that every game has.
 template <GameAction action>
 int32_t isPressed(Game& game, const Args&) {
-  return game.keys.IsTriggered(action);
+  return isTriggered(game, action);
 }
 template <GameAction action>
 int32_t isDown(Game& game, const Args&) {

@@ -18,16 +18,12 @@ int32_t put(const Args& args, int buffer, std::string_view text) {
 
 // --- The message.
 
-int32_t CmdSetMessageText(Game& game, const Args& args) {
-  game.controls.scriptPage.reset();
-  return game.textDrawer.SetText(args.word(0));
-}
+int32_t CmdSetMessageText(Game& game, const Args& args) { return game.textDrawer.SetText(args.word(0)); }
 int32_t CmdEnableMessageText(Game& game, const Args& args) {
   game.textDrawer.textEnabled = args.byte(0) != 0;
   return 0;
 }
 int32_t CmdClearMessageText(Game& game, const Args&) {
-  game.controls.scriptPage.reset();
   ClearMessages(game);
   return 0;
 }
@@ -95,20 +91,8 @@ int32_t CmdDrawChoiceText(Game& game, const Args& args) {
   });
 }
 
-// Then the key that decides turns the page, and presses no button under the pointer.
-void notePage(Game& game, bool waits) {
-  game.controls.scriptPage = waits ? std::optional(game.controls.screen()) : std::nullopt;
-}
-int32_t CmdDrawNextMessageToken(Game& game, const Args& args) {
-  const int token = game.textDrawer.DrawNext(args.byte(0) != 0);
-  notePage(game, token >= MessageToken::kWait && token <= MessageToken::kPage);
-  return token;
-}
-int32_t CmdDrawMessageToPageEnd(Game& game, const Args&) {
-  const bool drawn = game.textDrawer.SkipAhead(-1, true) >= 0;
-  notePage(game, drawn);
-  return drawn;
-}
+int32_t CmdDrawNextMessageToken(Game& game, const Args& args) { return game.textDrawer.DrawNext(args.byte(0) != 0); }
+int32_t CmdDrawMessageToPageEnd(Game& game, const Args&) { return game.textDrawer.SkipAhead(-1, true) >= 0; }
 int32_t CmdSkipMessageText(Game& game, const Args& args) {
   return game.textDrawer.SkipAhead(args.number(0), args.byte(1) != 0);
 }

@@ -75,14 +75,9 @@ int32_t CmdCreateExtendedWindow(Game& game, const Args& args) {
   const MessageServices services{.text = game.textDrawer,
                                  .tasks = game.frameTasks,
                                  .settings = game.settings,
-                                 .controls = game.controls,
+                                 .input = game.screenInput,
                                  .skipKeyDown = [&game] { return IsSkipKeyDown(game); },
-                                 .dialogOpen = [&game] { return game.window.openDialog() != SystemDialog::kNone; },
-                                 .isShown =
-                                     [&game](const DrawStage* stage) {
-                                       FrameSource* screen = game.display.GetScreenImage();
-                                       return !screen || ResolveStage(screen) == stage;
-                                     }};
+                                 .dialogOpen = [&game] { return game.window.openDialog() != SystemDialog::kNone; }};
   const UiWindow* window = game.widgets.CreateUiWindowEx(services, words.size, words.at, words.font, words.rubyFont,
                                                          words.pictures, words.priority);
   return static_cast<int32_t>(args.handles().handleOf(window, Family::kControl));

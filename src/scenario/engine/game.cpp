@@ -34,6 +34,11 @@ Game::Game(const GameServices& services)
                 .typing = typing,
                 .settings = settings,
                 .sounds = channels}),
+      screenInput(controls,
+                  [this](const DrawStage* stage) {
+                    FrameSource* shown = display.GetScreenImage();
+                    return !shown || ResolveStage(shown) == stage;
+                  }),
       widgets(images),
       imageSets(world.handles, Family::kImageSet),
       imageSetData(world.handles, Family::kImageSet),
@@ -70,7 +75,6 @@ int Game::RestartMain(bool positive) {
   scripts.ResetRun(positive ? restartEntry : -restartEntry);
   if (scripts.LoadScriptFile("MAIN") != 0) return 1;
   timing.EndOverrides();
-  controls.scriptPage.reset();  // the message that waited there has gone
   return 0;
 }
 

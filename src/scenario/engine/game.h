@@ -19,6 +19,7 @@
 #include "objects/widgets/image_set.h"
 #include "objects/widgets/image_set_data.h"
 #include "objects/widgets/image_strip.h"
+#include "objects/windows/screen_input.h"
 #include "platform/dialogs.h"
 #include "resources/file_list.h"
 #include "resources/preloader.h"
@@ -127,6 +128,7 @@ struct Game : GameServices, ScriptHost {
 
   GdiTextFont helpFont;
   ControlLayer controls;
+  ScreenInput screenInput;       // who gets a click
   GraphicObjectFactory widgets;  // makes the controls of scripts and scenes
   // Animations of scripts: with their pictures; without them; cells in a surface.
   ScriptObjects<ImageSet> imageSets;

@@ -61,6 +61,9 @@ bool ButtonBar::Create() {
     button->rectHitTest = true;  // also between its letters
     button->Show(false);
   }
+  // Further objects are pictures for the eye alone.
+  for (size_t i = kBarButtons; i < game.controlSet.items().size(); ++i)
+    game.controls.RemoveChild(game.controlSet.items()[i].object.get());
   SetButtonState(BarButton::kPreviousChoice, ButtonLight::kDisabled);
   SetButtonState(BarButton::kHistory, scene_.backlog.size() > 1 ? ButtonLight::kEnabled : ButtonLight::kDisabled);
 
@@ -137,13 +140,6 @@ void ButtonBar::ShowButtonBar(bool show, bool fade) {
 
 void ButtonBar::SetOpacity(uint8_t opacity) {
   forNodes([&](int32_t, Sprite& sprite) { sprite.SetOpacity(opacity); });
-}
-
-bool ButtonBar::Covers(Point place) const {
-  return shown_ && std::ranges::any_of(buttons_, [&](const Weak<SurfaceObjectBase>& button) {
-           return button &&
-                  Rect::at(button->GetX(), button->GetY(), button->GetWidth(), button->GetHeight()).contains(place);
-         });
 }
 
 // --- What it does.

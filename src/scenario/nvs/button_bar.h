@@ -68,7 +68,6 @@ class ButtonBar {
   bool shown() const { return shown_; }
   void ShowButtonBar(bool show, bool fade);
   void SetOpacity(uint8_t opacity);
-  bool Covers(Point place) const;  // a button is there, though it may be disabled
   // What lies beside all controls. It gets the keys there, so that none of them answers.
   HotSpot& screen() { return screen_; }
 

@@ -75,10 +75,10 @@ int SceneRun::WaitChoice() {
   while (chosen < 0 || chosen >= count) {
     if (!passFrame()) return kSceneUnwinds;
     TrackPointer();
-    const Input input = readInput(false);
+    const ScreenInput::Deed deed = game.screenInput.Take();
     int result = kSceneOk;
-    chosen = input.control - kFirstChoiceControl;
-    if (chosen < 0 && serve(input, result) == PageStep::kEnd) return result;
+    chosen = deed.control - kFirstChoiceControl;
+    if (chosen < 0 && serve(deed, result) == PageStep::kEnd) return result;
   }
   if (config.choiceSound) game.channels.PlayChannel(kYesSound, false);
   if (fadeOtherChoices(chosen) != kWaitOver) return kSceneUnwinds;

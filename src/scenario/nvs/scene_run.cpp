@@ -31,15 +31,14 @@ void SceneRun::Begin(SceneResume resume) {
 // --- What hurries the scene on.
 
 bool SceneRun::IsHurried(unsigned causes) const {
-  const Game& game = scene_.game;
+  Game& game = scene_.game;
   const AppConfig& config = game.settings.config;
   const RunRecord& run = scene_.state.run;
   if (causes & kSkipMode && (run.skipToChoice || run.skipPage)) return true;
   if (causes & kNoWaits && config.noWaits) return true;
   const bool keySkipsText = run.read || !config.skipReadTextOnly;
   if ((causes & kSkipKey || (causes & kTextKey && keySkipsText)) && IsSkipKeyDown(game)) return true;
-  return causes & kClick && config.clickEndsWaits &&
-         (game.input.mouse.IsPressed(MouseInput::kLeft) || game.keys.IsTriggered(kActionDecide));
+  return causes & kClick && config.clickEndsWaits && game.screenInput.CutsShort();
 }
 
 void SceneRun::SetSkip(bool on) {
@@ -107,29 +106,15 @@ int SceneRun::MovePointerTo(Point place) {
 
 // --- Input.
 
-// A click beside all controls turns the page. The objects that are no controls have no number.
-SceneRun::Input SceneRun::readInput(bool turnsPages) {
-  constexpr int32_t kClick = 1;  // of UiContainer::ProcessInput
-  Game& game = scene_.game;
-  const int32_t taken = game.controls.ProcessInput(now(), !turnsPages);
-  const UiObject* under = game.controls.hoveredChild();
-  const bool byKey = taken > kClick;
-  const bool beside = game.pointer.parked() || !scene_.bar.Covers(game.pointer.position());
-  return {.control = std::max(game.controls.TakeActivatedId(), 0),
-          .click = game.input.mouse.IsPressed(MouseInput::kLeft) && taken != kClick && (!under || under->GetId() < 0) &&
-                   beside,
-          .next = !byKey && (game.keys.IsTriggered(kActionDecide) || game.keys.IsTriggered(kActionNextPage))};
-}
-
 // Lets the bar answer; `result` is what the run ends with.
-SceneRun::PageStep SceneRun::serve(const Input& input, int& result) {
-  const BarResult answer = scene_.bar.BarAction(input.control ? input.control - kFirstBarControl : -1);
+SceneRun::PageStep SceneRun::serve(const ScreenInput::Deed& deed, int& result) {
+  const BarResult answer = scene_.bar.BarAction(deed.control - kFirstBarControl);
   switch (answer) {
     case BarResult::kUnwinds:
       result = kSceneUnwinds;
       return PageStep::kEnd;
     case BarResult::kNothing:
-      return input.click || input.next ? PageStep::kNext : PageStep::kNothing;
+      return deed.goesOn() ? PageStep::kNext : PageStep::kNothing;
     case BarResult::kSkipOn:
       return PageStep::kSkip;
     case BarResult::kKeepWaiting:
@@ -207,7 +192,7 @@ int SceneRun::WaitPage(PageEnd end, bool withVoice) {
     if (skipped) {
       scene_.windows.message().FinishPage();
       if (!passFrame()) return kSceneUnwinds;
-      const PageStep step = serve(readInput(), result);
+      const PageStep step = serve(scene_.game.screenInput.Take(true), result);
       if (step == PageStep::kEnd) return result;
       if (step != PageStep::kNext && IsHurried(kSkipMode | kTextKey)) continue;
       CancelSkip();
@@ -231,7 +216,7 @@ SceneRun::PageStep SceneRun::waitForTurn(int& result) {
       return PageStep::kEnd;
     }
     TrackPointer();
-    step = serve(readInput(), result);
+    step = serve(scene_.game.screenInput.Take(true), result);
     if (step == PageStep::kEnd) return step;
     if (step == PageStep::kNext || (step == PageStep::kNothing && IsHurried(kTextKey))) {
       if (window.FinishPage()) continue;  // the player sees all of it first

@@ -15,6 +15,7 @@
 #include "framework/frame_runner.h"
 #include "framework/stopwatch.h"
 #include "objects/windows/choice_list.h"
+#include "objects/windows/screen_input.h"
 
 namespace vn {
 
@@ -97,12 +98,6 @@ class SceneRun {
   void EndPointerHide();
 
  private:
-  // What the player did in a frame, after the controls had their turn.
-  struct Input {
-    int32_t control = 0;  // that was activated; 0 none
-    bool click = false;   // beside all controls
-    bool next = false;    // a key that turns the page
-  };
   enum class PageStep {
     kNothing,
     kActed,  // something, and the page stays
@@ -113,9 +108,8 @@ class SceneRun {
   enum class VoiceWait : uint8_t { kNone, kPlays, kOver };
 
   bool passFrame();
-  Input readInput(bool turnsPages = true);
   uint32_t characterTime() const;
-  PageStep serve(const Input& input, int& result);
+  PageStep serve(const ScreenInput::Deed& deed, int& result);
   PageStep waitForTurn(int& result);
   bool showRest();
   bool autoPlayTurns();

@@ -7,17 +7,15 @@ namespace vn {
 
 class SavedControls {
  public:
-  explicit SavedControls(ControlLayer& layer) : layer_(layer), saved_(layer.SaveChildren() == 0) {
+  explicit SavedControls(ControlLayer& layer) : layer_(layer) {
+    layer_.PutAside();
     layer_.TakeActivatedId();
   }
-  ~SavedControls() {
-    if (saved_) layer_.RestoreChildren();
-  }
+  ~SavedControls() { layer_.RestoreChildren(); }
   SavedControls(const SavedControls&) = delete;
 
  private:
   ControlLayer& layer_;
-  const bool saved_;
 };
 
 }  // namespace vn

@@ -369,8 +369,7 @@ TextHistory::Step TextHistory::lookAtScene() {
 TextHistory::Step TextHistory::passFrame() {
   Game& game = scene_.game;
   if (game.frames.RunFrame() == 0) return Step::kUnwinds;
-  game.controls.ProcessInput(now());
-  const int32_t id = game.controls.TakeActivatedId();
+  const int32_t id = game.screenInput.Take().control;
   if (id == kCloseId) return Step::kClose;
   if (id >= kFirstButtonId && id < kFirstButtonId + static_cast<int32_t>(kButtons)) {
     play(id - kFirstButtonId);

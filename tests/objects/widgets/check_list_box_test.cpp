@@ -103,9 +103,7 @@ TEST_F(Lists, ScrollToTheLineOfTheKeys) {
   EXPECT_EQ(list->bar().value(), 120);
 
   layer.move({400, 300}).frame();  // no line is lit: Return is for others
-  const uint32_t taken = layer.inputTaken();
-  layer.tap(kReturn).frame();
-  EXPECT_EQ(layer.inputTaken(), taken);
+  EXPECT_EQ(layer.tap(kReturn).frame(), 0);
 }
 
 TEST_F(Lists, CutNoLinesButWhereTheThumbIsDragged) {

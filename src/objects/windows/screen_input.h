@@ -1,0 +1,78 @@
+// Who gets a click, or the key that decides. Screens lie over each other: scripts, questions and menus put the controls
+// of the one before aside. What the player does is for the present screen alone, and there goes
+//
+//   1. to the controls;
+//   2. to whoever runs the screen and looks for it: the page of a scene, a question, a menu, or a script that turns its
+//      pages by itself;
+//   3. to the message window that waits there, of several to the newest.
+//
+// The key that decides presses the control under the pointer, but not where it turns a page. Game owns the one.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "base/weak.h"
+
+namespace vn {
+
+class ControlLayer;
+class DrawStage;
+class UiObject;
+class UiWindowEx;
+
+class ScreenInput {
+ public:
+  // `isShown` tells whether a stage is that of the present screen image.
+  ScreenInput(ControlLayer& controls, std::function<bool(const DrawStage*)> isShown)
+      : controls_(controls), isShown_(std::move(isShown)) {}
+
+  // --- For scenes, questions and menus, once in each of their frames.
+  struct Deed {
+    int32_t control = -1;  // the id of the one that was activated; -1: none
+    bool click = false;    // beside all controls
+    bool key = false;      // that decides or turns pages, and which no control has taken
+    bool goesOn() const { return click || key; }
+  };
+  Deed Take(bool turnsPage = false);
+  bool CutsShort();  // a click or the key that decides, wherever it goes: what the player waits for ends
+
+  // --- For scripts.
+  int32_t ProcessControls();  // once a frame; what the container answers
+  int SaveControls();         // the container's codes
+  int RestoreControls();
+  bool LooksForDecision();  // by itself. False: the control under the pointer has had it
+
+  // --- For message windows.
+  void Begin(UiWindowEx& message);                  // on the present screen
+  bool IsPresent(const UiWindowEx& message) const;  // no other screen lies over its own
+  bool HasTurned() const;  // the player has just gone on, or does so now: he wants to read what comes
+
+  // Ends a step of the scripts, or a frame of whoever else runs the screen. Then presses are forgotten.
+  void EndStep();
+
+ private:
+  struct Message {
+    Weak<UiWindowEx> window;
+    size_t screens;        // that were put aside when it began
+    bool seen = false;     // its page was on the screen since
+    bool covered = false;  // by a screen for which there were no controls to put aside
+  };
+  int32_t process(bool turnsPage);
+  bool comesTooSoon() const;
+  bool justTurned() const;
+  Deed left() const;
+  UiWindowEx* waiting() const;
+  bool isPresent(const Message& message) const;
+  bool showsControls() const;
+
+  ControlLayer& controls_;
+  const std::function<bool(const DrawStage*)> isShown_;
+  std::vector<Message> messages_;               // the newest last
+  bool clickTaken_ = false, keyTaken_ = false;  // in this step
+  bool looks_ = false, looked_ = false;         // the script, for the key that decides: in this step, in the last one
+  std::optional<uint32_t> turnedAt_;            // when the player has last gone on
+};
+
+}  // namespace vn
