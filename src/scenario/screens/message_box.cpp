@@ -13,7 +13,6 @@
 #include "objects/text/font_system.h"
 #include "objects/text/surface_text.h"
 #include "platform/encoding.h"
-#include "platform/threads.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/music.h"
 #include "scenario/engine/place_sprite.h"
@@ -120,11 +119,14 @@ int MessageBoxWindow::MovePointerTo(UiObject* object, bool wait, Weak<TimedTask>
   while (wait && move && !move->finished()) {
     if (game_.frames.RunFrame() == 0) return kUnwinds;
   }
-  if (wait) {  // it answers the keys as well
-    game_.controls.FocusUnderPointer(object);
-    object->OnPointerMove(object->GetWidth() / 2, object->GetHeight() / 2);
-  }
+  if (wait) enter(*object);
   return 0;
+}
+
+// The pointer lies on it, or was led there: it answers the keys as well.
+void MessageBoxWindow::enter(UiObject& object) {
+  game_.controls.FocusUnderPointer(&object);
+  object.OnPointerMove(object.GetWidth() / 2, object.GetHeight() / 2);
 }
 
 // --- Questions.
@@ -137,6 +139,7 @@ struct MessageBoxWindow::Box {
   Sprite sprite;
   SurfaceSprite first, second;
   bool two = false;
+  bool keyCame = false;  // while it opened
 
   template <class Work>
   void forButtons(Work work) {
@@ -207,6 +210,23 @@ bool MessageBoxWindow::placeButtons(Box& box, const Question& question) {
   return made;
 }
 
+bool MessageBoxWindow::keyPressed() const {
+  return game_.input.keyboard.FirstPressed() >= 0 || game_.input.joystick.FirstPressed() >= 0;
+}
+
+// Who presses a key meanwhile knows the question, and need not wait.
+int MessageBoxWindow::waitFor(Box& box, const Weak<TimedTask>& task) {
+  while (task && !task->finished()) {
+    if (box.keyCame) {
+      task->Cancel();
+      break;
+    }
+    if (game_.frames.RunFrame() == 0) return kUnwinds;
+    box.keyCame = keyPressed();
+  }
+  return 0;
+}
+
 // While the box changes its size, its buttons are a part of its picture.
 int MessageBoxWindow::zoom(Box& box, bool in) {
   constexpr double kEasing = 2;
@@ -229,9 +249,7 @@ int MessageBoxWindow::zoom(Box& box, bool in) {
   motion->SetPoints(std::array{in ? MotionPoint{width, height, 255} : MotionPoint{1, 1, 0}});
   const Weak<TimedTask> task = motion.get();
   MotionAlongPoints::Start(std::move(motion), game_.frameTasks, &box.sprite);
-  while (task && !task->finished()) {
-    if (game_.frames.RunFrame() == 0) return kUnwinds;
-  }
+  if (waitFor(box, task) != 0) return kUnwinds;
   if (!in) return 0;
   box.picture.Blt(&box.plain, 0, 0);
   box.forButtons([](SurfaceSprite& button) { button.Show(true); });
@@ -244,7 +262,7 @@ int MessageBoxWindow::zoom(Box& box, bool in) {
 // Without a default button the keys have none, either, while the mouse is in use. It is not when it is parked, or when
 // a key has just opened the question; then Return answers at once, with the last button.
 int MessageBoxWindow::open(Box& box, const Question& question) {
-  const bool byKey = game_.input.keyboard.FirstPressed() >= 0 || game_.input.joystick.FirstPressed() >= 0;
+  const bool byKey = keyPressed();
   const int32_t width = box.place.right, height = box.place.bottom;
   SurfaceSprite& chosen = box.two && question.defaultButton != 0 ? box.second : box.first;
   const Point pointer = game_.pointer.position();
@@ -260,18 +278,22 @@ int MessageBoxWindow::open(Box& box, const Question& question) {
   box.place = box.place.moved(at.x, at.y);
   box.sprite.SetPosition(at.x, at.y);
   box.forButtons([&](SurfaceSprite& button) { button.MoveTo(button.GetX() + at.x, button.GetY() + at.y); });
-  if (question.zooms && zoom(box, true) != 0) return kUnwinds;
-  if (question.defaultButton) return MovePointerTo(&chosen, true) == kUnwinds ? kUnwinds : 0;
-  const bool cameToPointer = question.underPointer && onScreen, rests = game_.pointer.position() == pointer;
-  if (game_.pointer.parked() || (byKey && rests && !cameToPointer)) game_.controls.SetFocus(&chosen);
+  Weak<TimedTask> glide;
+  const bool led = question.defaultButton && MovePointerTo(&chosen, false, &glide) == 0;
+  if ((question.zooms && zoom(box, true) != 0) || waitFor(box, glide) != 0) return kUnwinds;
+  const Point now = game_.pointer.position();
+  if (led || chosen.HitTest(now.x, now.y)) {
+    enter(chosen);
+  } else if (question.defaultButton || game_.pointer.parked() || (byKey && now == pointer)) {
+    game_.controls.SetFocus(&chosen);
+  }
   return 0;
 }
 
-int MessageBoxWindow::waitForAnswer() {
+int MessageBoxWindow::waitForAnswer(Box& box) {
   for (;;) {
-    if (game_.frames.RunFrame() == 0) return kUnwinds;
-    game_.controls.ProcessInput(now());
-    const int32_t id = game_.controls.TakeActivatedId();
+    if (!std::exchange(box.keyCame, false) && game_.frames.RunFrame() == 0) return kUnwinds;
+    const int32_t id = game_.screenInput.Take().control;
     if (id >= 0) return id;
     if (game_.keys.IsTriggered(kActionCancel) || game_.input.mouse.IsPressed(MouseInput::kRight)) return kNo;
   }
@@ -289,7 +311,7 @@ int MessageBoxWindow::ShowModal(const Question& question) {
   box.list->Insert(&box.sprite, kPriority, kNotInSaves);
   if (!placeButtons(box, question)) return kNoScreen;
   if (open(box, question) != 0) return kUnwinds;
-  const int result = waitForAnswer();
+  const int result = waitForAnswer(box);
   if (result == kUnwinds) return result;
   if (result == kNo)
     game_.channels.PlayChannel(kNoSound, false);

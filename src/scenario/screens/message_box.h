@@ -57,7 +57,10 @@ class MessageBoxWindow {
   bool placeButtons(Box& box, const Question& question);
   int open(Box& box, const Question& question);
   int zoom(Box& box, bool in);
-  int waitForAnswer();
+  int waitFor(Box& box, const Weak<TimedTask>& task);
+  int waitForAnswer(Box& box);
+  bool keyPressed() const;
+  void enter(UiObject& object);
 
   Game& game_;
   GdiTextFont noticeFont_;
