@@ -80,7 +80,8 @@ void SystemMenu::enableItems() {
     if (!items_[i]) continue;
     const int32_t action = kActions[i];
     ButtonLight light = action < kBarButtons ? scene_.bar.state(static_cast<BarButton>(action)) : ButtonLight::kEnabled;
-    if (action == static_cast<int32_t>(BarButton::kTitle) && !window.IsMenuCommandEnabled(MenuCommand::kTitle))
+    if ((action == static_cast<int32_t>(BarButton::kTitle) && !window.IsMenuCommandEnabled(MenuCommand::kTitle)) ||
+        (action == static_cast<int32_t>(BarButton::kSettings) && !window.IsMenuCommandEnabled(MenuCommand::kSettings)))
       light = ButtonLight::kDisabled;
     ButtonBar::ShowLight(*items_[i], light);
     if (action == static_cast<int32_t>(BarButton::kSkip) && light != ButtonLight::kDisabled)
@@ -112,8 +113,7 @@ int32_t SystemMenu::choose() {
   Game& game = scene_.game;
   for (;;) {
     if (game.frames.RunFrame() == 0) return kUnwinds;
-    game.controls.ProcessInput(now());
-    const int32_t item = game.controls.TakeActivatedId();
+    const int32_t item = game.screenInput.Take().control;
     if (item >= 0 && item < kItems) return kActions[item];
     const Point pointer = game.pointer.position();
     const MouseInput& mouse = game.input.mouse;
