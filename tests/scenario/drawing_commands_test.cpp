@@ -206,6 +206,27 @@ TEST_F(DrawingCommands, SpritesStandOnStages) {
             111111111);
 }
 
+// What a script leaves out at the end is usual, not the number that marks it.
+TEST_F(DrawingCommands, LastWordsMayBeLeftOut) {
+  EXPECT_EQ(game.run(R"(
+    local screen = CreateOverlayCanvas(20, 10, 32, 2)
+    local image = CreateSurface(4, 4, 32)
+    FillObject(image, 0, 0, 200)
+    local sprite = CreateSprite(image)
+    InsertNode(screen, sprite, 5)
+    SetStageBackgroundColor(screen, 0x00AA00)
+    ComposeStage(screen)
+    retNvsExp = GetPixel(screen, 3, 3) == 200 and GetPixel(screen, 4, 4) == 0xAA00
+    RemoveNodesWhere(screen, 0, -1)
+    SetStageBackgroundImage(screen, image)
+    ComposeStage(screen)
+    retNvsExp = retNvsExp * 10 + (GetNodeState(sprite) == 0 and GetPixel(screen, 3, 3) == 200)
+    DestroySpritesByOwner(1)
+    retNvsExp = retNvsExp * 10 + (InsertNode(screen, sprite, 5) == 0)
+  )"),
+            111);
+}
+
 TEST_F(DrawingCommands, PrimitivesStandOnTheDisplay) {
   EXPECT_EQ(game.run(R"(
     local image = CreateSurfaceImage(8, 6)

@@ -262,11 +262,11 @@ CreateCanvasImage
       CreateTextImage("text", [font])
   CreateImageRect(image, [left, top, right, bottom, x, y]), CreateCanvasRect(canvas, [left, top, right, bottom, x, y])
   CreatePatternObject(target, image, pattern, [x, y, progress]): target 0: the display itself
-  DestroyDisplayObject(&object), AttachAfterEqual(object, priority, tag), AttachBeforeEqual(object, priority, tag):
-      lets it be seen, in front of those of the same priority or behind them; the tag is 0 to 254
+  DestroyDisplayObject(&object), AttachAfterEqual(object, priority, [tag]), AttachBeforeEqual(object, priority,
+      [tag]): lets it be seen, in front of those of the same priority or behind them; the tag is 0 to 254
   Detach(object), DetachPriority(priority), DetachTag(tag)
   SetDisplayVisible(object, on), IsDisplayVisible(object), SetVisibleWhere(on, [priority], [tag]): left out: all
-  SetPriorityAfterEqual(object, priority, onlyIfChanged), SetPriorityBeforeEqual(object, priority, onlyIfChanged)
+  SetPriorityAfterEqual(object, priority, [onlyIfChanged]), SetPriorityBeforeEqual(object, priority, [onlyIfChanged])
   SetDisplayImage(object, image), SetDisplaySourceRect(object, x, y, [left, top, right, bottom]): moves the part that
       is shown, or chooses another
   SetDisplayPosition(object, x, y), SetDisplaySize(object, width, height), MoveDisplayObject(object, x, y)
@@ -393,17 +393,17 @@ smooth ones
   FinishWipe(wipe), StopWipe(wipe), IsWipeRunning(wipe)
 
 Sprites: pictures on the stage of a canvas. `invert` 1 means all others
-  CreateSprite(image, left, top, right, bottom, x, y): 65535 as left: the whole image. What a picture has of alpha
-      counts; for an image that was drawn, SetNodeLevel says so
+  CreateSprite(image, [left, top, right, bottom, x, y]): with 65535 as left the whole image. What a picture has of
+      alpha counts; for an image that was drawn, SetNodeLevel says so
   CreateSpriteCopy(sprite), CreateColorRect(x, y, argb, width, height)
-  DestroySprite(&sprite), DestroyAllSprites(), SetSpriteOwner(number), DestroySpritesByOwner(number, invert)
-  InsertNode(canvas, sprite, priority, tag, list), InsertNodeAfterEqual(canvas, sprite, priority, tag, list): lets it
-      be seen; list 0, or 1 for the second one, which stands in front and which transitions leave alone
-  RemoveNode(canvas, sprite), RemoveNodesByPriority(canvas, priority, invert)
-  RemoveNodesWhere(canvas, tag, id, invert), SetNodesVisibleWhere(canvas, on, priority, tag, id, invert): -1 any; the
-      id is that of SetNodeId
-  SetNodePriority(canvas, sprite, priority, onlyIfChanged), SetNodePriorityAfterEqual(canvas, sprite, priority,
-      onlyIfChanged)
+  DestroySprite(&sprite), DestroyAllSprites(), SetSpriteOwner(number), DestroySpritesByOwner(number, [invert])
+  InsertNode(canvas, sprite, priority, [tag], [list]), InsertNodeAfterEqual(canvas, sprite, priority, [tag], [list]):
+      lets it be seen; list 0, or 1 for the second one, which stands in front and which transitions leave alone
+  RemoveNode(canvas, sprite), RemoveNodesByPriority(canvas, priority, [invert])
+  RemoveNodesWhere(canvas, tag, id, [invert]), SetNodesVisibleWhere(canvas, on, priority, [tag, id], [invert]): -1
+      any; the id is that of SetNodeId
+  SetNodePriority(canvas, sprite, priority, [onlyIfChanged]), SetNodePriorityAfterEqual(canvas, sprite, priority,
+      [onlyIfChanged])
   ClearDrawLists(canvas): takes all from it, which is seen after InvalidateStage
   SetNodeVisible(sprite, on), GetNodeState(sprite): 0 on no canvas, 1 hidden, 2 visible
   SetNodeDirty(sprite), InvalidateNodeRect(sprite, left, top, right, bottom): it is drawn anew, or a part of its image
@@ -418,9 +418,9 @@ Sprites: pictures on the stage of a canvas. `invert` 1 means all others
       65535: all of it, at 0, 0. SyncSpriteImage(sprite, 1): shows what was drawn on its image
   SetSpriteSourceRect(sprite, left, top, right, bottom), SetSpriteSourceOffset(sprite, x, y): which part of its image
       is seen, and how far that is moved
-  RotateSprite(sprite, angle, .zoom), SetSpriteAnchor(sprite, pivot, [x, y]): about which point; 5 and x, y: that one
-      of it
-  ResetSpriteTransform(sprite, .zoom): neither turned nor zoomed, with room for that. SetSpriteDrawMode(sprite,
+  RotateSprite(sprite, angle, [.zoom]), SetSpriteAnchor(sprite, pivot, [x, y]): about which point, usually the middle;
+      5 and x, y: that one of it
+  ResetSpriteTransform(sprite, [.zoom]): neither turned nor zoomed, with room for that. SetSpriteDrawMode(sprite,
       quality): when turned or stretched: 0 hard pixels, 1 to 3 smooth ones
   CreateSpriteWorkSurface(sprite, width, height), ReleaseSpriteWorkSurface(sprite): room beforehand, for one that is
       neither turned nor zoomed
@@ -428,12 +428,12 @@ Sprites: pictures on the stage of a canvas. `invert` 1 means all others
       width, height, x, y)
 
 The stage of a canvas
-  SetStageBackgroundImage(canvas, image, x, y, redraw), SetStageBackgroundOffset(canvas, x, y): that pixel of the
-      image is seen in the corner; redraw 1: now
-  SetStageBackgroundColor(canvas, color, mode): 1 in place of the image, 2 beside it
+  SetStageBackgroundImage(canvas, image, [x, y], [redraw]), SetStageBackgroundOffset(canvas, x, y): that pixel of the
+      image is seen in the corner; redraw 0: not yet
+  SetStageBackgroundColor(canvas, color, [mode]): 2 beside the image, else in its place
   PrepareStageBackground(canvas, x, y, width, height, [rect]): stretches the image, or that part of it, to this place
   SetStageBackgroundZoom(canvas, x, y, angle, scale.), SetStageBackgroundAnchor(canvas, pivot, [x, y]): turned about
-      this point, with 5 about x, y, and moved by x, y; scale 1.5
+      this point, usually the middle, with 5 about x, y, and then moved by x, y; scale 1.5
   GetStageBackground(canvas, [&image], [&x], [&y], [&red], [&green], [&blue])
   InvalidateStage(canvas), AddStageDirtyRect(canvas, left, top, right, bottom): everything is drawn anew, or this part
   SetCanvasStageMode(canvas, on): 1 shows its stage, 0 what is drawn on the canvas itself
@@ -532,7 +532,7 @@ Sounds that a script holds itself. Volumes are 0 to 256, pans -10000, left, to 1
   DuplicateSoundBuffer(sound), DestroySoundBuffer(&sound), DestroyAllSoundBuffers()
   PlaySoundBuffer(sound), PlaySoundBufferLooped(sound), PauseSoundBuffer(sound), ResumeSoundBuffer(sound),
       StopSoundBuffer(sound)
-  FadeInSoundBuffer(sound, time, loop), FadeOutSoundBuffer(sound, time): to a pause
+  FadeInSoundBuffer(sound, time, [loop]), FadeOutSoundBuffer(sound, time): to a pause
   PauseAllSoundBuffers(), ResumeAllSoundBuffers(), StopAllSoundBuffers()
   SetSoundBufferPosition(sound, time), GetSoundBufferPosition(sound), GetSoundBufferLength(sound): milliseconds
   SetSoundBufferVolume(sound, volume), SetSoundBufferPan(sound, pan), SetSoundBufferFrequency(sound, hertz)
@@ -554,8 +554,8 @@ is 0
   SetBgmVolume(volume, level), SetBgmPan(pan), GetBgmFadeState(): 0 none, 1 to another volume, 2 in, 3 out, 4 across
   SetSoundChannelCount(count), LoadSoundChannel(channel, "sound"), LoadSoundChannelStream(channel, "sound"),
       UnloadSoundChannel(channel): from 0 on
-  PlaySoundChannel(channel, loop), StopSoundChannel(channel), IsSoundChannelPlaying(channel)
-  FadeInSoundChannel(time, "sound", channel, loop, stream), FadeOutSoundChannel(time, channel)
+  PlaySoundChannel(channel, [loop]), StopSoundChannel(channel), IsSoundChannelPlaying(channel)
+  FadeInSoundChannel(time, "sound", channel, [loop], [stream]), FadeOutSoundChannel(time, channel)
   FadeSoundChannelVolume(channel, volume, time), SetSoundChannelVolume(channel, volume, level),
       SetSoundChannelPan(channel, pan)
   SetSoundChannelKind(channel, kind): 1 effects, 2 the program's sounds, 4 voices; where `kinds` stands, the sum of
@@ -583,14 +583,14 @@ Movies
 Controls. SetControlCanvas says on which canvas they stand, which needs a stage: one from CreateOverlayCanvas. In each
 frame ProcessControlInput lets them work, and GetControlEvent tells the id of the one that was chosen or moved. A list
 with an id tells the line instead, an icon in it the line + the number of lines, and a map its id + the area
-  SetControlCanvas(canvas), AddControl(control, position), RemoveControl(control), RemoveAllControls(): position -1:
-      the last one
+  SetControlCanvas(canvas), AddControl(control, [position]), RemoveControl(control), RemoveAllControls(): keys go from
+      one position to the next
   ProcessControlInput(), GetControlEvent(): -1 when there was none. ResetControlInput(), SetControlFocus(control)
   SaveControls(), RestoreControls(): puts them aside for another screen; a message that waits behind it rests
   SetControlTracking(on, delay, duration, [font]): the help at the pointer; duration 0: while it rests there.
       SetCursorKind(kind): 0 an arrow, 1 a hand, 3 moves, 4 text, 6 resizes
   GetControlValueA(), GetControlValueB(): the controls with the keys and under the pointer
-  DeleteGraphicObject(&control), DeleteAllGraphicObjects(), DeleteGraphicObjectsByOwner(tag, invert)
+  DeleteGraphicObject(&control), DeleteAllGraphicObjects(), DeleteGraphicObjectsByOwner(tag, [invert])
   SetControlSetting(tag), SetControlFlag(second): of the next ones: their tag; whether they stand in the second list
   SetControlId(control, id), SetControlName(control, "help"), SetControlBounds(control, left, right, up, down):
       neighbours for the keys, 0 the next one
@@ -651,7 +651,7 @@ Text windows and message windows. A message window shows the message of SetMessa
       picture, if it has one: see SetWindowImage
   CreateExtendedWindow(x, y, width, height, font, [rubyFont], ["picture"], ["shape"], ["plain"], [priority]): a
       message window
-  ExtendedWindowOpA(window, skip): begins the message; with `skip`, text that was read may be passed over
+  ExtendedWindowOpA(window, [skip]): begins the message; with `skip`, text that was read may be passed over
   GetExtendedWindowValueA(window): 1 it is being written, 2 it waits for the player, 3 it is complete, 4 it was
       skipped
   GetExtendedWindowValueB(window): where it has stopped: 0 behind a character, 1 to 3 at a wait, 5 at the end
@@ -701,12 +701,12 @@ and new choices make them ready again
 Text scenes: see gamekit help scene
   SetNvsVariableLink(index, &variable): before the next one; 0 what was chosen
   NvsStartFrame(0, 0, [canvas]), EndNvsFrame(): before a save of a scene is loaded, too
-  NvsRunScript(mode, "scene"): mode 0 begins it, -1 goes on where it has paused or a save was made. retNvsExp tells
+  NvsRunScript(mode, ["scene"]): mode 0 begins it, -1 goes on where it has paused or a save was made. retNvsExp tells
       how it has ended: gamekit help script
 
 Dialogs, and the system around the game. Icons are 0 none, 1 a warning, 2 information, 3 a question, 4 an error
-  ShowMessage("caption", "text", icon), AskYesNo("caption", "text", icon), AskOkCancel("caption", "text", icon): 1 for
-      yes and OK
+  ShowMessage("caption", "text", [icon]), AskYesNo("caption", "text", [icon]), AskOkCancel("caption", "text", [icon]):
+      1 for yes and OK
   ShowNotice(question, "caption", "text"): 0 with OK, 1 with yes and no
   OpenDocument("address"), OpenFolderWindow("folder"), CopyFileOut("name", "to"): in the player's browser or file
       manager; a file of the game to a path

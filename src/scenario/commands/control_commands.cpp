@@ -63,7 +63,7 @@ int32_t CmdGetControlValueB(Game& game, const Args& args) { return handleOf(args
 int32_t CmdAddControl(Game& game, const Args& args) {
   return with(args, -1, [&](UiObject& object) {
     const bool hasParts = object.GetType() == UiKind::kScrollBar || object.GetType() == UiKind::kCheckListBox;
-    return hasParts && object.parent() ? -1 : game.controls.AddChild(&object, args.number(1));
+    return hasParts && object.parent() ? -1 : game.controls.AddChild(&object, args.numberOr(1, -1));
   });
 }
 

@@ -12,6 +12,14 @@ namespace vn {
 
 constexpr uint32_t kLeftOut = 65535;  // in the first word of an optional part
 
+// Any number, also -1, unless it is left out.
+inline int32_t numberAt(const Args& args, int i, int32_t otherwise = 0) {
+  return args.word(i) == kLeftOut ? otherwise : args.number(i);
+}
+
+// A byte that is not 0, unless it is left out.
+inline bool byteIsSet(const Args& args, int i) { return args.word(i) != kLeftOut && args.byte(i) != 0; }
+
 inline DibSurface* surfaceAt(const Args& args, int i) { return ResolveSurface(args.object<EngineBitmap>(i)); }
 
 // Left, top, right and bottom from argument `i` on.

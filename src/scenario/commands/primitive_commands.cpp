@@ -88,7 +88,7 @@ using Attach = int (PriorityRegistry::*)(RegistryMember*, uint32_t priority, uin
 int32_t attach(Game& game, const Args& args, Attach attach) {
   const bool last = args.number(1) == -1;
   return (game.display.primitives.*attach)(args.object<RegistryMember>(0), last ? 0 : args.word(1),
-                                           last ? uint8_t{0} : args.byte(2));
+                                           last ? uint8_t{0} : static_cast<uint8_t>(numberAt(args, 2)));
 }
 int32_t CmdAttachAfterEqual(Game& game, const Args& args) {
   return attach(game, args, &PriorityRegistry::AddAfterEqual);
@@ -121,10 +121,12 @@ int32_t CmdSetVisibleWhere(Game& game, const Args& args) {
   return 0;
 }
 int32_t CmdSetPriorityAfterEqual(Game& game, const Args& args) {
-  return game.display.primitives.SetPriorityAfterEqual(args.object<RegistryMember>(0), args.word(1), args.word(2) & 1);
+  return game.display.primitives.SetPriorityAfterEqual(args.object<RegistryMember>(0), args.word(1),
+                                                       numberAt(args, 2) & 1);
 }
 int32_t CmdSetPriorityBeforeEqual(Game& game, const Args& args) {
-  return game.display.primitives.SetPriorityBeforeEqual(args.object<RegistryMember>(0), args.word(1), args.word(2) & 1);
+  return game.display.primitives.SetPriorityBeforeEqual(args.object<RegistryMember>(0), args.word(1),
+                                                        numberAt(args, 2) & 1);
 }
 
 // Any primitive

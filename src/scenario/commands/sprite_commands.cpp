@@ -24,7 +24,7 @@ int32_t create(Game& game, Make make) {
 }
 int32_t CmdCreateSprite(Game& game, const Args& args) {
   return create<Sprite>(game, [&](Sprite& made) {
-    return made.SetImage(surfaceAt(args, 0), OptionalRect(args, 1).get(), args.number(5), args.number(6));
+    return made.SetImage(surfaceAt(args, 0), OptionalRect(args, 1).get(), numberAt(args, 5), numberAt(args, 6));
   });
 }
 int32_t CmdCreateSpriteCopy(Game& game, const Args& args) {
@@ -44,7 +44,7 @@ int32_t CmdSetSpriteOwner(Game& game, const Args& args) {
   return static_cast<int32_t>(std::exchange(game.screen.spriteOwner, args.word(0)));
 }
 int32_t CmdDestroySpritesByOwner(Game& game, const Args& args) {
-  game.screen.DestroySpritesByOwner(args.word(0), args.byte(1) != 0);
+  game.screen.DestroySpritesByOwner(args.word(0), byteIsSet(args, 1));
   return 0;
 }
 
