@@ -7,8 +7,8 @@
 #include <string_view>
 
 #include "platform/disk.h"
+#include "resources/kept_file.h"
 #include "scenario/engine/voice_info.h"
-#include "scenario/save/kept_file.h"
 #include "scenario/vm/script_vm.h"
 
 namespace vn {
@@ -71,9 +71,9 @@ class ScriptEngine : public ScriptVm {
   bool readSaveFile(std::string_view name, Bytes& data) const;
   void keepDamagedFile(std::string_view name);
   struct HeaderParts {
-    const UserVariables::Entry* header = nullptr;
+    std::optional<UserVariables::Entry> header;
     Address text = 0;
-    uint32_t textLength = 0;  // with its zero byte
+    uint32_t textRoom = 0;  // with its zero byte
   };
   std::optional<HeaderParts> CheckHeaderVariables(Address header, Address text) const;
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "scenario/save/kept_file.h"
+#include "resources/kept_file.h"
 #include "scenario/vm/block_flags.h"
 
 namespace vn {
