@@ -235,10 +235,12 @@ std::optional<PathMapper::Place> PathMapper::place(std::string_view fullPath) co
     place.root = rootOf(drive);
     if (!*drive.own || place.root.empty()) continue;
     const HostPath old = place.root.substr(0, place.root.size() - std::strlen(drive.own));
-    const std::string path = toUpper(*normalisePath(fullPath)) + '\\';
     ScopedHold hold(lock_);
-    const bool stays = std::any_of(oldFolders_.begin(), oldFolders_.end(),
-                                   [&](const std::string& folder) { return path.starts_with(folder); });
+    const bool stays = std::any_of(oldFolders_.begin(), oldFolders_.end(), [&](const OldFolder& folder) {
+      return folder.root == old && folder.steps.size() <= place.steps.size() &&
+             std::equal(folder.steps.begin(), folder.steps.end(), place.steps.begin(),
+                        [](const std::string& a, const std::string& b) { return compareIgnoringCase(a, b) == 0; });
+    });
     (stays ? place.root : place.oldRoot) = old;
   }
   return place.root.empty() ? std::nullopt : std::optional(std::move(place));
@@ -429,13 +431,14 @@ void PathMapper::allowWriting(std::string_view fullPath) {
 void PathMapper::keepOldFolder(std::string_view fullPath, std::string_view file) {
   std::string folder(fullPath);
   endWithSeparator(folder);
-  const std::optional<Place> place = this->place(folder + std::string(file));
+  std::optional<Place> place = this->place(folder + std::string(file));
   if (!place || place->oldRoot.empty() || find(place->root, *place, place->steps.size() - 1) ||
       !find(place->oldRoot, *place, place->steps.size()))
     return;
   {
+    place->steps.pop_back();
     ScopedHold hold(lock_);
-    oldFolders_.push_back(toUpper(*normalisePath(folder)));
+    oldFolders_.push_back({place->oldRoot, std::move(place->steps)});
   }
   allowWriting(folder);
 }

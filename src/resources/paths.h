@@ -121,9 +121,14 @@ class PathMapper {
   mutable Lock comingOver_;  // held while old files are copied; taken before the other one
   mutable Lock lock_;
   HostPath game_;
-  mutable std::map<char, HostPath> roots_;              // of the drives that were asked for
-  std::vector<HostPath> chosen_;                        // as named, and as they really lie
-  std::vector<std::string> oldFolders_;                 // that stay in use: "F:\\FOLDER\\"
+  mutable std::map<char, HostPath> roots_;  // of the drives that were asked for
+  std::vector<HostPath> chosen_;            // as named, and as they really lie
+  // That stay in use. Two drives may be one folder of the host.
+  struct OldFolder {
+    HostPath root;
+    std::vector<std::string> steps;  // from there, in any case
+  };
+  std::vector<OldFolder> oldFolders_;
   std::vector<std::pair<std::string, HostPath>> lent_;  // names in drive Y
   std::string base_;
 };

@@ -5,6 +5,7 @@
 #include <atomic>
 
 #include "platform/encoding.h"
+#include "platform/host/system.h"
 #include "platform/threads.h"
 #include "resources/file_list.h"
 #include "resources/file_object.h"
@@ -281,6 +282,27 @@ TEST_F(PathMapperTest, SharesAFolderForApplicationData) {
   EXPECT_EQ(game.load("F:\\maker\\first\\a.txt") + game.load("F:\\maker\\all.txt"), "aall");
   EXPECT_EQ(file.OpenReadWrite("F:\\maker\\all.txt"), 0);
   EXPECT_EQ(file.OpenReadWrite("F:\\maker\\first\\a.txt"), 0);
+}
+
+// Where a system has one folder for both kinds of data, an old one stays in use by either name.
+TEST_F(PathMapperTest, TwoDrivesMayBeOneFolder) {
+  struct OneFolder : HostSystem {
+    using HostSystem::HostSystem;
+    std::string specialFolder(SpecialFolder folder) override {
+      return HostSystem::specialFolder(folder == SpecialFolder::kCommonData ? SpecialFolder::kUserData : folder);
+    }
+    std::optional<std::string> clipboardText() override { return {}; }
+    bool setClipboardText(const std::string&) override { return false; }
+    void keepAwake(bool) override {}
+    bool openAddress(const std::string&) override { return false; }
+    bool openFile(const std::string&) override { return false; }
+    std::vector<std::string> windowTitles() override { return {}; }
+  } system(game.folder.path() + "/home");
+  PathMapper paths(game.files.disk(), system);
+  game.folder.make("home/userdata/Name SaveData/USER.CFG", "settings");
+  paths.keepOldFolder("G:\\Name SaveData\\", "USER.CFG");
+  for (const char* path : {"F:\\NAME SaveData\\A.DAT", "G:\\Name SaveData\\A.DAT"})
+    EXPECT_EQ(paths.forWriting(path), game.folder.path() + "/home/userdata/Name SaveData/A.DAT") << path;
 }
 
 TEST_F(PathMapperTest, BringsAFolderOverForAllWhoWriteAtOnce) {
