@@ -58,7 +58,8 @@ class Build {
     return values;
   }
 
-  std::string snapshotOf(const std::string& name) {
+  std::string snapshotOf(const std::string& name, std::string_view text = {}) {
+    if (!text.empty()) memory_.setText(variables_.valueAddress(entryOf(name)), text, 64);
     EXPECT_EQ(variables_.StoreVariable(entryOf(name).pointer), 0);
     variables_.ClearVariables({});
     variables_.RestoreVariables({});
@@ -128,9 +129,11 @@ TEST(SavedVariables, OutliveAnUpdate) {
 
 // Whoever takes a single one gets all of it.
 TEST(SavedVariables, AreOneThoughTheyHaveGrown) {
-  Build grown({"save seen[3]"}, "save seen\nsave seen[2]\n");
+  Build grown({"save seen[3]\nsave hero = text[12] \"\"\nsave last"},
+              "save seen\nsave hero = text[4]\nsave seen[2]\nsave hero = text[8]\n");
   grown.save({"seen"});
   EXPECT_EQ(grown.snapshotOf("seen"), "1 2 3 ");
+  EXPECT_EQ(grown.snapshotOf("hero", "abcdefghijk"), "'abcdefghijk' ");
 }
 
 // What is gone keeps its place, and the author hears of it once.

@@ -193,6 +193,8 @@ TEST(ScriptEngine, WritesVariableFilesWithAHeader) {
   EXPECT_EQ(game.run("save gold\nretNvsExp = ReadVariablesFile(\"A.VAR\") * 10 + gold"), 5) << "fewer variables";
   EXPECT_EQ(game.run("save gold\nsave list = text[9]\nretNvsExp = ReadVariablesFile(\"A.VAR\") * 10 + gold"), 20)
       << "a type differs";
+  game.run(names + "CopyText(title, \"\")\nReadVariablesFileHeader(\"A.VAR\", 0, &title)\nretNvsExp = title");
+  EXPECT_EQ(game.text(), "第一章") << "a variable has room for more than it holds";
   const std::pair<const char*, int> cases[] = {
       {"WriteVariablesFile(0, 0, 0, 0)", 1},
       {"WriteVariablesFile(\"none/../../out.var\", 0, 0, 0)", 1},

@@ -82,6 +82,14 @@ VariableSource unnamed(const Line& line) {
   return variable;
 }
 
+// A text with several places, as a whole, for whoever finds its first one. These are words, which are never stored.
+VariableSource wholeText(const Line& text, uint32_t bytes) {
+  VariableSource variable{{kSavedVariablesFile, 0}, "", text.scope};
+  variable.words = variable.firstPart = (bytes + 3) / 4;
+  variable.partOf = text.name;
+  return variable;
+}
+
 }  // namespace
 
 std::string orderSavedVariables(SharedNames& names, const std::string& text, std::vector<std::string>& notes) {
@@ -129,7 +137,9 @@ std::string orderSavedVariables(SharedNames& names, const std::string& text, std
     std::vector<VariableSource>& to = whole || line.isText ? places : table;
     to.push_back(*declared(line.name));
     to.back().room = room;  // which may be more than it has now
-    if (!whole) to.back().firstPart = line.size;
+    if (whole) continue;
+    to.back().firstPart = line.size;
+    if (line.isText) to.push_back(wholeText(line, room));
   }
   std::ranges::move(places, std::back_inserter(table));
   std::ranges::copy_if(names.variables, std::back_inserter(table),

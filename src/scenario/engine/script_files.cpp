@@ -144,19 +144,17 @@ std::vector<KeptFile> ScriptEngine::SystemFiles() const {
 }
 
 std::optional<ScriptEngine::HeaderParts> ScriptEngine::CheckHeaderVariables(Address header, Address text) const {
-  const auto find = [&](Address pointer, uint8_t type) -> const UserVariables::Entry* {
-    const int index = variables.FindVariable(pointer);
-    if (index < 0) return nullptr;
-    const UserVariables::Entry& entry = variables.entries()[index];
-    return entry.type == type && entry.size > 0 && variables.valueAddress(entry) ? &entry : nullptr;
+  const auto find = [&](Address pointer, uint8_t type) {
+    const std::optional<UserVariables::Entry> entry = variables.FindWhole(pointer, type);
+    return entry && entry->size > 0 && variables.valueAddress(*entry) ? entry : std::nullopt;
   };
   HeaderParts parts;
   if (header && !(parts.header = find(header, 0))) return std::nullopt;
   if (text) {
-    const UserVariables::Entry* entry = find(text, 1);
+    const std::optional<UserVariables::Entry> entry = find(text, 1);
     if (!entry) return std::nullopt;
     parts.text = variables.valueAddress(*entry);
-    parts.textLength = static_cast<uint32_t>(memory.text(parts.text).size()) + 1;
+    parts.textRoom = entry->size;
   }
   return parts;
 }
@@ -180,8 +178,9 @@ int ScriptEngine::WriteVariablesFile(std::string_view name, Persist persist, Add
   file.u32(stored.unpackedSize);
   file.u32(parts->header ? parts->header->size : 0);
   if (parts->header) file.bytes({memory.at(parts->header->pointer, parts->header->size), parts->header->size});
-  file.u32(parts->textLength);
-  if (parts->text) file.zeroText(memory.text(parts->text));
+  const std::string_view words = parts->text ? memory.text(parts->text) : std::string_view();
+  file.u32(parts->text ? static_cast<uint32_t>(words.size()) + 1 : 0);
+  if (parts->text) file.zeroText(words);
   file.u8(static_cast<uint8_t>(persist));
   file.u8(std::accumulate(stored.data.begin(), stored.data.end(), uint8_t{0}));
   file.bytes(stored.data);
@@ -201,9 +200,9 @@ int ScriptEngine::ReadVariablesFileHeader(std::string_view name, Address header,
   const ByteView value = reader.bytes(reader.u32());
   const ByteView words = reader.bytes(reader.u32());
   if (!reader.ok() || (header && value.empty()) || (text && words.empty())) return 2;
-  if ((header && value.size() > parts->header->size) || (text && words.size() > parts->textLength)) return 3;
+  if ((header && value.size() > parts->header->size) || (text && words.size() > parts->textRoom)) return 3;
   if (header) std::memcpy(memory.at(parts->header->pointer, value.size()), value.data(), value.size());
-  if (text) memory.setText(parts->text, asText(words.first(words.size() - 1)), parts->textLength);
+  if (text) memory.setText(parts->text, asText(words.first(words.size() - 1)), parts->textRoom);
   return 0;
 }
 

@@ -60,6 +60,18 @@ int UserVariables::FindVariable(Address pointer) const {
   return it == entries_.end() ? -1 : static_cast<int>(it - entries_.begin());
 }
 
+UserVariables::Entry UserVariables::wholeOf(Entry entry) const {
+  for (const Entry& each : entries_)
+    if (each.offset == entry.offset) entry.size = std::max(entry.size, each.size);
+  return entry;
+}
+
+std::optional<UserVariables::Entry> UserVariables::FindWhole(Address pointer, uint8_t type) const {
+  for (const Entry& entry : entries_)
+    if (entry.pointer == pointer && entry.type == type) return wholeOf(entry);
+  return std::nullopt;
+}
+
 Address UserVariables::valueAddress(const Entry& entry) const {
   const Address address = entry.type == 1 ? memory_.word(entry.pointer) : entry.pointer;
   return memory_.contains(address, entry.size) ? address : 0;
@@ -103,7 +115,7 @@ int UserVariables::StoreVariable(Address pointer) {
   if (entries_.empty()) return 1;
   const int index = FindVariable(pointer);
   if (index < 0) return 2;
-  storeValue(entries_[index]);
+  storeValue(wholeOf(entries_[index]));
   return 0;
 }
 

@@ -3,6 +3,7 @@
 // stored values may be addresses of variables.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "base/bytes.h"
@@ -35,6 +36,9 @@ class UserVariables {
 
   const std::vector<Entry>& entries() const { return entries_; }
   int FindVariable(Address pointer) const;  // -1 when it is none
+  // One of that type, with all that belongs to it: a variable that an update of the game has enlarged has an entry for
+  // each part that saves keep apart, and one for the whole, which is never stored.
+  std::optional<Entry> FindWhole(Address pointer, uint8_t type) const;
   // Where the working value lies; a script may have turned a reference elsewhere. 0 when no memory is there.
   Address valueAddress(const Entry& entry) const;
 
@@ -58,6 +62,7 @@ class UserVariables {
   bool stored(const Entry& entry, Persist persist) const {
     return entry.type != 2 && entry.scope == static_cast<int>(persist) + 1;
   }
+  Entry wholeOf(Entry entry) const;
   int copyFrom(const Bytes& image, VariableSelector selector);
   void storeValue(const Entry& entry);
 
