@@ -671,5 +671,49 @@ while retNvsExp == 3 {
   EXPECT_EQ(game.pages(), "1\n0\n終\n") << game.log;
 }
 
+// After an update the question may be gone: he hears that and reads on.
+TEST_F(SaveTest, TheWayBackMayBeGone) {
+  game.settings.config.confirmBackToChoice = 0;
+  constexpr int32_t kBackspace = 14;
+  game.keys.Bind(kActionPreviousChoice, 0, kBackspace);
+  game.scene("A", "? 一\n? 二\n\n[Jump \"\", \"B\"]").scene("B", "甲\n\n乙");
+  game.at(400, [&] { game.click(); });
+  saveAt(1500);
+  game.at(1600, [&] { game.framesLeft = 0; });
+  game.read("A");
+  std::filesystem::remove(game.folder.path() + "/game/SCRIPT/A.TOB");
+  game.forgetScenes();
+  game.scene("B", "甲\n\n乙");
+  game.framesLeft = 3000;
+  bool told = false;
+  game.at(500, [&] { game.tap(kBackspace); });
+  game.at(700, [&] { told = game.game->messageBox.RunningNotice() != nullptr; });
+  game.at(800, [&] { game.click(); }).at(1200, [&] { game.click(); });
+  EXPECT_EQ(load(), 0) << game.log;
+  EXPECT_TRUE(told);
+  EXPECT_EQ(game.pages(), "甲\n乙\n") << game.log;
+}
+
+// What a script holds for itself is no way back for the player, before he has chosen: also not in a save.
+TEST_F(SaveTest, OnlyAChoiceLightsTheWayBack) {
+  game.scene("A", "[script HoldState()]甲\n\n乙\n? 一\n? 二\n\n丙");
+  const auto light = [&] { return game.game->scene->bar.state(BarButton::kPreviousChoice); };
+  for (const auto& [time, lit] : {std::pair(300u, ButtonLight::kDisabled), std::pair(2600u, ButtonLight::kEnabled)}) {
+    for (const uint32_t click : {400, 800, 1600}) game.at(click, [&] { game.click(); });
+    saveAt(time);
+    game.at(time + 50, [&] {
+      EXPECT_EQ(light(), lit);
+      game.framesLeft = 0;
+    });
+    game.read("A");
+    game.framesLeft = 100;
+    ButtonLight loaded = ButtonLight::kOn;
+    game.at(300, [&] { loaded = light(); });
+    EXPECT_EQ(load(), 0) << game.log;
+    EXPECT_EQ(loaded, lit);
+    game.framesLeft = 3000;
+  }
+}
+
 }  // namespace
 }  // namespace vn

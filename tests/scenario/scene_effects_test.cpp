@@ -391,6 +391,7 @@ TEST_F(SceneEffectsTest, AnimationsTakeTheBackgroundsPlace) {
   EXPECT_EQ(layers.WaitBgAnimeOrSkip(0, true), 0);  // it doesn't play
   EXPECT_EQ(layers.StartBgMovie("SEA.MPG", 3, 0), 0);
   EXPECT_EQ(layers.record(0).animationGroup, -1);
+  EXPECT_EQ(layers.record(0).animationFrame, 3);
   EXPECT_EQ(layers.StartBgAnime({}, 0, 0, 0), 0);
   EXPECT_TRUE(talk.take().ends_with("bg_anime stops\nbg_movie 'SEA.MPG' 3\nbg_movie stops\n"));
 }

@@ -72,6 +72,16 @@ TEST_F(SceneFiles, CallsAndReturns) {
   EXPECT_EQ(files.Call({.offset = 99}), 0u);
 }
 
+TEST_F(SceneFiles, ACalledPartMayGoOnInAnotherFile) {
+  makeFiles({"A", "B", "C"});
+  files.Start("A");
+  files.cursor += 1;
+  files.cursor = files.Call({.label = "x"});
+  for (const char* name : {"B", "C"}) EXPECT_EQ(at(files.cursor = files.Jump({.file = name})), name);
+  EXPECT_EQ(at(files.Return({})), "");
+  EXPECT_EQ(files.name(), "A");
+}
+
 TEST_F(SceneFiles, KeepsItsPlacesWhenFilesAreUnloaded) {
   makeFiles({"A", "B", "C", "D"});
   files.Start("A");
@@ -91,6 +101,34 @@ TEST_F(SceneFiles, RefusesEndlessCalls) {
   for (size_t i = 0; i < TobFile::kDeepestCall; ++i) EXPECT_NE(files.Call({.offset = 1}), 0u);
   EXPECT_EQ(files.Call({.offset = 1}), 0u);
   EXPECT_NE(files.Return({}), 0u);
+}
+
+TEST_F(SceneFiles, KeepsAFileOnce) {
+  makeFiles({"A", "B", "C"});
+  files.Start("A");
+  for (const char* name : {"B", "C", "b", "B"}) EXPECT_EQ(files.Preload(name), 0);
+  EXPECT_EQ(files.Unload("B") + files.Unload("C"), 0);
+  EXPECT_EQ(files.Unload("B"), 1);
+
+  // Earlier versions kept one as often as a scene asked for it, and so it stands in their saves.
+  constexpr uint32_t kOften = 3000;
+  ByteWriter saved;
+  const auto name = [&](const char* text) { saved.u16(2), saved.zeroText(text); };
+  saved.u32(1), name("A");
+  saved.u32(kOften + 1), name("C");
+  for (uint32_t i = 0; i < kOften; ++i) name("B");
+  saved.u32(1), saved.i32(kOften), saved.u32(1);  // B calls C
+  saved.i32(0), saved.u32(0);
+  ByteReader from(saved.data());
+  int code = -1;
+  std::unique_ptr<TobFile::Saved> state = files.ReadState(from, code);
+  ASSERT_EQ(code, 0);
+  files.Take(std::move(state));
+  EXPECT_EQ(files.name(), "C");
+  files.Return({});
+  EXPECT_EQ(files.name(), "B");
+  EXPECT_EQ(files.Unload("C"), 0);
+  EXPECT_EQ(files.Unload(""), 3);
 }
 
 TEST_F(SceneFiles, SavesAndLoadsItsState) {
@@ -171,6 +209,16 @@ TEST_F(SceneFiles, RemembersWhatWasRead) {
   game.make("SAVE/OTHER.DAT", "");
   files.flags.SetRecordFile("SAVE\\TEXT_LOG.DAT");
   EXPECT_EQ(files.flags.LoadRecords(), 1);
+  make("EMPTY", "[SetBgColor 0, 0]");
+  makeList();
+  SceneFlags all(game.files);
+  all.LoadFlagTable("SCRIPT\\NVS_INIT.DAT");
+  for (const auto& [name, flags] : {std::pair("ONE", 5), std::pair("TWO", 1)}) {
+    EXPECT_FALSE(all.FlagsAllSet(""));
+    all.setCurrent(all.find(name));
+    for (int i = 0; i < flags; ++i) all.SetFlag(i);
+  }
+  EXPECT_TRUE(all.FlagsAllSet("")) << "a scene without texts has none that is unread";
   makeFiles({"THREE"});
   EXPECT_EQ(files.Start("THREE"), 4);
   files.Start("one");

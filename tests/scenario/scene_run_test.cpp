@@ -448,6 +448,23 @@ TEST(SceneRun, ChoicesCanBeClosedAndAreRemembered) {
   EXPECT_EQ(history, "一-二+");
 }
 
+// A page that a called scene interrupts is read when its second half is.
+TEST(SceneRun, AnInterruptedPageIsReadAtItsEnd) {
+  SceneReader game;
+  game.settings.config.unreadAtOnce = 1;
+  game.scene("A", "前半。[Call \"b\"]後半。\n\n終わり\n\n[Return]\n*b\n宿。\n\n[Return]");
+  std::string marked;
+  for (uint32_t time = 400; time < 2000; time += 400) {
+    game.at(time, [&] {
+      marked += game.game->scene->files.flags.TestFlag(0) ? '+' : '-';
+      game.click();
+    });
+  }
+  game.read("A");
+  EXPECT_EQ(game.pages(), "前半。宿。\n後半。\n終わり\n");
+  EXPECT_EQ(marked, "--+");
+}
+
 // --- The end of the program, or the way back to the title, in every kind of wait.
 
 TEST(SceneRun, UnwindsFromEveryWait) {

@@ -48,7 +48,13 @@ function open(archive) {
 function play(scene) {
   local failed = NvsRunScript(0, scene)
   while failed == 0 and (retNvsExp == 2 or retNvsExp == 3) {
-    if retNvsExp == 2 { LoadSlot(-1, 0) } else { RestoreHeldState() }
+    local code
+    if retNvsExp == 2 { code = LoadSlot(-1, 0) } else { code = RestoreHeldState() }
+    if code != 0 {  // the scene has looked before it ended, but a file may go
+      ShowMessage(0, "セーブデータを読み込めません。\nはじめに戻ります。", 4)
+      retNvsExp = 1
+      return 0
+    }
     failed = NvsRunScript(-1, 0)
   }
   return failed

@@ -29,6 +29,7 @@ namespace {
 constexpr uint32_t kPriority = 10000;
 constexpr int32_t kTag = 1000;  // of the buttons, so that they go together
 constexpr uint32_t kFadeTime = 200;
+constexpr uint32_t kNoticeSoon = 100;
 
 constexpr const char* kNames[kBarButtons] = {
     "クイックセーブ",         "クイックロード", "前の選択肢に戻る", "セーブ",   "ロード",
@@ -242,7 +243,12 @@ BarResult ButtonBar::leave(SceneExit exit) {
   return BarResult::kLeaves;
 }
 
+// An update of the game may have taken away the scene of the choice.
 BarResult ButtonBar::previousChoice() {
+  if (scene_.game.saves.CheckHeldGameState() != 0) {
+    scene_.game.messageBox.ShowNotice(sjis("前の選択肢に戻れません"), kNoticeSoon);
+    return BarResult::kKeepWaiting;
+  }
   if (scene_.game.settings.config.confirmBackToChoice) {
     if (const auto refused = ask(sjis("前の選択肢に戻ります。\nよろしいですか？"), true)) return *refused;
   }
@@ -270,8 +276,6 @@ BarResult ButtonBar::quit() {
 // --- Quick saves. The function keys have slots of their own.
 
 namespace {
-
-constexpr uint32_t kNoticeSoon = 100;
 
 std::string named(const char* text, int32_t slot) {
   constexpr const char* kDigits[] = {"１", "２", "３", "４", "５"};

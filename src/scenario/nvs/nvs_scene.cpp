@@ -118,7 +118,7 @@ int NvsScene::begin(bool resume) {
   if (!loaded) windows.ShowMessageWindow(true, true);
   bar.AllowSaves();
   if (!resume && !game.window.IsMenuCommandEnabled(MenuCommand::kSave)) game.saves.ForgetChoice();
-  const bool wayBack = game.settings.config.backToChoice && game.saves.holdsChoice();
+  const bool wayBack = game.settings.config.backToChoice && game.saves.leadsBack();
   bar.SetButtonState(BarButton::kPreviousChoice, wayBack ? ButtonLight::kEnabled : ButtonLight::kDisabled);
   run.SetAutoPlay(false);
   run.CancelSkip();

@@ -320,6 +320,7 @@ int SceneLayers::StartBgAnime(std::string_view name, int32_t group, int32_t fram
 int SceneLayers::StartBgMovie(std::string_view name, int parameter, int page) {
   stopAnimation(name, page);
   record(page).animationGroup = -1;
+  record(page).animationFrame = parameter;
   if (name.empty()) return 0;
   return scene_.effects.StartEffect(background(page).animation, "bg_movie", page, {name, parameter & 0xFF, 0}) ? 2 : 0;
 }

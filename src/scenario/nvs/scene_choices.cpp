@@ -85,9 +85,10 @@ int SceneRun::WaitChoice() {
 
   if (choiceEntry_) scene_.backlog.SetChosen(*choiceEntry_, chosen);
   choiceEntry_.reset();
-  if (wayBack) game.saves.HoldChoice(std::move(before));
-  if (config.backToChoice && game.saves.holdsState())
-    scene_.bar.SetButtonState(BarButton::kPreviousChoice, ButtonLight::kEnabled);
+  if (config.backToChoice) {
+    game.saves.HoldChoice(std::move(before));
+    if (game.saves.leadsBack()) scene_.bar.SetButtonState(BarButton::kPreviousChoice, ButtonLight::kEnabled);
+  }
   StopVoice(true);
   SetSkip(skipped && config.keepSkipping);
   SetAutoPlay(scene_.state.run.autoPlay);

@@ -47,7 +47,8 @@ uint32_t SceneFlags::CountSetFlags(std::string_view name) const {
 
 bool SceneFlags::FlagsAllSet(std::string_view name) const {
   bool all = true;
-  return forNamed(name, [&](const BitArray& flags) { all = all && flags.allBitsSet(); }) && all;
+  const auto read = [](const BitArray& flags) { return flags.size() == 0 || flags.allBitsSet(); };
+  return forNamed(name, [&](const BitArray& flags) { all = all && read(flags); }) && all;
 }
 
 int SceneFlags::SaveRecords(std::string_view path) {

@@ -189,6 +189,23 @@ std::optional<int> SceneInterpreter::goTo(Address place) {
   return std::nullopt;
 }
 
+// Of the same message: it is read when that is.
+bool SceneInterpreter::textFollows(Address place) const {
+  if (!place) return false;
+  ByteReader all = reader();
+  all.seek(0);
+  SceneScan scan(all.bytes(all.left()), place - scene_.files.begin());
+  for (SceneScan::Item item; (item = scan.next()) != SceneScan::Item::kEnd;) {
+    if (item == SceneScan::Item::kText) return true;
+    if (item != SceneScan::Item::kCommand) continue;
+    if (scan.operation == kPrintNumber || scan.operation == kPrintText) return true;
+    if (scan.operation == kJump || scan.operation == kReturn || waitsForReader(scan.operation) ||
+        scan.operation == sceneOperation("MessageId"))
+      return false;
+  }
+  return false;
+}
+
 std::optional<int> SceneInterpreter::runBuiltIn(uint32_t operation, const SceneArgs& args) {
   TobFile& files = scene_.files;
   const auto target = [&] {
@@ -227,7 +244,7 @@ std::optional<int> SceneInterpreter::runBuiltIn(uint32_t operation, const SceneA
       const Address place = files.Return(back, &message);
       if (message >= 0 && back.file.empty()) {
         scene_.run.EnterMessage(message);
-        if (gathered.text.empty()) scene_.run.MarkRead();
+        if (gathered.text.empty() && !textFollows(place)) scene_.run.MarkRead();
       }
       if (files.openCalls() < callsAtBegin_ && scene_.run.rereads()) scene_.run.EndRereading();
       return goTo(place);

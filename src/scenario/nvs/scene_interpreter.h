@@ -87,6 +87,7 @@ class SceneInterpreter {
   std::optional<int> runCodeBlock(ByteReader in);
   std::optional<int> runBuiltIn(uint32_t operation, const SceneArgs& args);
   std::optional<int> goTo(Address place);
+  bool textFollows(Address place) const;
   std::optional<int> fail(const char* reason);
   std::string pageBegin() const;  // of the text: what the author finds it by
 

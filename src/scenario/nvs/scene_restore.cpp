@@ -139,7 +139,6 @@ int NvsScene::RestoreAfterLoad(SavedScene& saved) {
   for (int i = 0; i < kScreenEffects; ++i)
     appearance.byItself |= effects.RestoreScreenEffect(i, saved.state.run.screenEffects[i]);
   sounds.Restore(saved.loops);
-  if (game.saves.holdsState()) bar.SetButtonState(BarButton::kPreviousChoice, ButtonLight::kEnabled);
   if (saved.state.run.endlessQuake) {
     const auto& p = saved.state.run.quakeParameters;
     transitions.StartQuakeTransition(p[0], p[1], p[2], 0, {}, p[3], p[4], false);

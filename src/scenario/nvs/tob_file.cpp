@@ -1,6 +1,7 @@
 #include "scenario/nvs/tob_file.h"
 
 #include <algorithm>
+#include <map>
 
 #include "base/text.h"
 #include "platform/log.h"
@@ -130,6 +131,7 @@ int TobFile::Start(std::string_view name) {
 }
 
 int TobFile::Preload(std::string_view name) {
+  if (findKept(name) != kStackTop) return 0;  // chapters may all begin with the same one
   int code = 0;
   if (std::unique_ptr<TobBlock> block = load(name, code)) kept_.push_back(std::move(block));
   return code;
@@ -165,13 +167,16 @@ std::optional<uint32_t> TobFile::GetTableEntry(uint32_t index) const {
 }
 
 // Another file becomes the current one. With `forGood` the present one is unloaded unless it is kept, but only once the
-// other is there.
+// other is there, and unless a call from within it still returns there.
 bool TobFile::leaveFor(std::string_view name, bool forGood) {
   const int32_t kept = findKept(name);
   std::unique_ptr<TobBlock> loaded;
   int code = 0;
   if (kept == kStackTop && !(loaded = load(name, code))) return false;
-  if (forGood && position_ == kStackTop && !stack_.empty()) stack_.pop_back();
+  if (forGood && !returns_.empty() && returns_.back().block == kSameBlock)
+    returns_.back().block = position_;
+  else if (forGood && position_ == kStackTop && !stack_.empty())
+    stack_.pop_back();
   if (loaded) stack_.push_back(std::move(loaded));
   return makeCurrent(kept);
 }
@@ -265,24 +270,36 @@ std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) 
     code = why;
     return nullptr;
   };
-  constexpr size_t kMostFiles = 1000;
   code = 0;
-  for (Blocks* blocks : {&saved->stack, &saved->kept}) {
-    for (uint32_t count = from.u32(); count > 0; --count) {
-      const std::string name(from.fixedText(from.u16()));
-      if (!from.ok() || blocks->size() == kMostFiles) return refuse(1);
-      int reason = 0;
-      blocks->push_back(load(name, reason));
-    }
-  }
+  int reason = 0;
   for (uint32_t count = from.u32(); count > 0; --count) {
-    const int32_t block = from.i32();
-    saved->returns.push_back({block, from.u32()});
-    if (!from.ok() || saved->returns.size() > kDeepestCall || block < kSameBlock) return refuse(1);
+    const std::string name(from.fixedText(from.u16()));
+    if (!from.ok() || saved->stack.size() > kDeepestCall) return refuse(1);
+    saved->stack.push_back(load(name, reason));
   }
-  saved->position = from.i32();
+  // Earlier versions kept a file as often as a scene asked for it.
+  std::map<std::string, int32_t> kept;
+  std::vector<int32_t> places;
+  for (uint32_t count = from.u32(); count > 0; --count) {
+    const std::string name(from.fixedText(from.u16()));
+    if (!from.ok()) return refuse(1);
+    const auto [file, isNew] = kept.emplace(toUpper(name), static_cast<int32_t>(saved->kept.size()));
+    if (isNew) saved->kept.push_back(load(name, reason));
+    places.push_back(file->second);
+  }
+  const auto readFile = [&] {
+    const int32_t file = from.i32();
+    if (file < kSameBlock || file >= static_cast<int32_t>(places.size())) from.fail();
+    return from.ok() && file >= 0 ? places[file] : file;
+  };
+  for (uint32_t count = from.u32(); count > 0; --count) {
+    const int32_t block = readFile();
+    saved->returns.push_back({block, from.u32()});
+    if (!from.ok() || saved->returns.size() > kDeepestCall) return refuse(1);
+  }
+  saved->position = readFile();
   saved->offset = from.u32();
-  if (!from.ok() || saved->position < kStackTop) return refuse(1);
+  if (!from.ok() || saved->position == kSameBlock) return refuse(1);
   const std::vector<TobBlock*> files = filesOf(saved->stack, saved->kept, saved->returns, saved->position);
   const bool any = std::any_of(files.begin(), files.end(), [](const TobBlock* file) { return file != nullptr; });
   return any ? std::move(saved) : refuse(2);

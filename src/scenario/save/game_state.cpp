@@ -14,7 +14,8 @@ namespace {
 constexpr std::string_view kTrailer = "KST1";
 constexpr size_t kTrailerBytes = 12;
 constexpr VariableSelector kOfSlots{.scope = 2};
-enum Contents : uint8_t { kFull = 1, kHeldChoice = 2 };  // the byte behind the variables
+// The byte behind the variables. What a choice has left always leads back.
+enum Contents : uint8_t { kFull = 1, kHeldChoice = 2, kLeadsBack = 4 };
 }  // namespace
 
 int SaveSlots::SerializeGameState(Bytes& block, bool full) const { return serialize(block, full, held_); }
@@ -25,7 +26,7 @@ int SaveSlots::serialize(Bytes& block, bool full, const Held& held) const {
   ByteWriter to;
   game_.scripts.variables.WriteVariables(to, Persist::kSaveSlots);
   const auto variables = static_cast<uint32_t>(to.position());
-  to.u8(full ? kFull | (held.byScript ? 0 : kHeldChoice) : 0);
+  to.u8(full ? kFull | (held.byScript ? 0 : kHeldChoice) | (held.leadsBack ? kLeadsBack : 0) : 0);
   if (full) {
     game_.textDrawer.SaveStoredTexts(to);
     to.u32(static_cast<uint32_t>(held.state.size()));
@@ -64,7 +65,9 @@ int SaveSlots::readParts(ByteView block, Parts& parts) const {
     if (!StoredTexts().Read(from, false)) return kDamaged;
     parts.messages = body.subspan(messagesAt, from.position() - messagesAt);
     const ByteView held = from.bytes(from.u32());
-    parts.held = {Bytes(held.begin(), held.end()), (contents & kHeldChoice) == 0};
+    parts.held = {.state = Bytes(held.begin(), held.end()),
+                  .byScript = (contents & kHeldChoice) == 0,
+                  .leadsBack = !held.empty() && (contents & (kHeldChoice | kLeadsBack)) != 0};
   }
   if (!from.ok()) return kDamaged;
   if (from.atEnd() || !game_.scene) return 0;
@@ -117,12 +120,16 @@ Bytes SaveSlots::StateOfChoice() const {
 }
 
 void SaveSlots::HoldChoice(Bytes state) {
-  if (!held_.byScript) held_.state = std::move(state);
+  if (!held_.byScript && !state.empty()) held_.state = std::move(state);
+  held_.leadsBack = holdsState();
 }
 
 void SaveSlots::ForgetChoice() {
   if (!held_.byScript) DropHeldGameState();
+  held_.leadsBack = false;
 }
+
+int SaveSlots::CheckHeldGameState() const { return holdsState() ? CheckGameState(held_.state) : -1; }
 
 int SaveSlots::RestoreHeldGameState() {
   if (!holdsState() || (game_.scene && game_.scene->running())) return -1;

@@ -124,7 +124,10 @@ int SaveSlots::takePicture(DibSurface& picture) const {
   // A transition leads to the next page, which is the scene's.
   const ScreenTransition* transition = shown->GetTransition();
   if (transition && shown->GetApplyAtEnd() && transition->GetKind() <= kTransitionWhole) shown = shown->GetNextCanvas();
-  if (!shown || !shown->GetStage()) return kNothing;
+  if (!shown || !shown->GetStage()) {
+    logError("Nothing is saved: the canvas has no stage whose picture could be kept");
+    return kNothing;
+  }
 
   const std::string name =
       inScene ? std::string(game_.scene->state.backgrounds[0].imageName.view()) : textAt(pictureName);

@@ -78,15 +78,16 @@ class SaveSlots {
   std::string pendingFile;
 
   // --- The held state. A choice that the player has made leaves the state before it, so that he can go back, unless a
-  // script holds one of its own.
+  // script holds one of its own: then he goes back to that.
   int HoldGameState();         // as SerializeGameState
   int RestoreHeldGameState();  // and holds it no longer; -1 there is none, or a scene runs; else as RestoreGameState
+  int CheckHeldGameState() const;  // the same without changing anything, also while a scene runs
   void DropHeldGameState() { held_ = {}; }
   bool holdsState() const { return !held_.state.empty(); }
-  Bytes StateOfChoice() const;  // before the player takes one
-  void HoldChoice(Bytes state);
-  void ForgetChoice();  // another story begins
-  bool holdsChoice() const { return holdsState() && !held_.byScript; }
+  Bytes StateOfChoice() const;                        // before the player takes one
+  void HoldChoice(Bytes state);                       // he has; empty: what is held stays
+  void ForgetChoice();                                // another story begins
+  bool leadsBack() const { return held_.leadsBack; }  // the player has chosen since, or right then
 
   // --- A game state as one block of bytes. 0; 3 the scene cannot be saved.
   int SerializeGameState(Bytes& block, bool full) const;
@@ -97,7 +98,7 @@ class SaveSlots {
  private:
   struct Held {
     Bytes state;
-    bool byScript = false;
+    bool byScript = false, leadsBack = false;
   };
   struct Parts;
   int serialize(Bytes& block, bool full, const Held& held) const;
