@@ -353,6 +353,7 @@ TEST_F(SceneEffectsTest, AChangeOfPictureMayChangeTheSize) {
   EXPECT_EQ(change("TARO_S.YMG", 0), "0sp_change @ @ '(1,2)' 1 20000 0 500 1");
   EXPECT_EQ(change("TARO_X.YMG", 2), "0sp_change @ @ '(1,2)' 1 20000 1 500 1");
   EXPECT_EQ(change("HANA.YMG", 2), "0sp_change @ @ '(1,2)' 1 20000 0 500 1");
+  EXPECT_EQ(effects.StartSpChange({0}, "TARO_S.YMG", "", 2, 500, SpriteDepth::kKeep, 0), 0) << "without a motion";
   talk.refuses = 1;
   EXPECT_EQ(change("HANA2.YMG", 0), "5sp_change @ @ '(1,2)' 1 20000 0 500 1");
   EXPECT_EQ(pixel(640, 700), 0x00FF00u);  // the new picture all the same

@@ -254,7 +254,8 @@ TEST(SceneRun, AVoiceGoesOnWithItsPage) {
 
 TEST(SceneRun, WhoSkipsSeesAndHearsTheSame) {
   const char* const scenes[] = {
-      "[PlayBgm 3, 0, 1][WaitBgmAndStop 1]",                     // it never ends
+      "[PlayBgm 3, 0, 1][WaitBgm]",  // it never ends
+      "[PlayBgm 3, 0, 1][WaitBgmAndStop 1]",
       "[PlayBgm 3, 0, 0][WaitBgmAndStop 1]",                     // it ends
       "[FadeThroughColor \"GONE.YMG\", 400, 0x204060]",          // there is none
       "[SetBgColor 0x808080, 0][CrossToImage \"GONE.YMG\", 9]",  // nor here
