@@ -108,10 +108,23 @@ TEST_F(SdlDesktopTest, OpensWhereItWas) {
   for (int start = 0; start < 3; ++start) {
     ASSERT_TRUE(window().open(options));
     EXPECT_LT(window().clientSize().width, 980);
-    if (place) EXPECT_EQ(window().position(), place);
+    EXPECT_EQ(place.value_or(*window().position()), window().position());
     options.position = place = window().position();
     window().close();
   }
+}
+
+// Some desktops tell a width in eights, and of another resolution SDL does not hear.
+TEST_F(SdlDesktopTest, FollowsAScreenOfAnotherSize) {
+  openWithPicture({640, 480});
+  desktop_->changeScreen({1003, 800});
+  ASSERT_TRUE(window().setFullScreen(true, 0));
+  EXPECT_EQ(window().clientSize(), (Size{1003, 800}));
+  desktop_->changeScreen({600, 500});
+  ASSERT_TRUE(window().setFullScreen(false, -1));
+  const Rect room{0, VirtualDesktop::kPanel, 600, 500};
+  EXPECT_TRUE(screen_.waitFor([&] { return room.contains(desktop_->frame()); }));
+  EXPECT_GT(window().clientSize().width, 560);
 }
 
 TEST_F(SdlDesktopTest, ComesToTheFrontFromAnotherWorkspace) {
@@ -537,9 +550,13 @@ TEST(SdlPlatform, TheEndOfTheDesktopIsTheEndOfTheSession) {
     std::unique_ptr<Platform> platform = makeSdlPlatform();
     Window& window = platform->window();
     window.open({.title = {}, .client = {320, 240}, .position = {}});
-    screen.reset();
+    std::thread end([&] {  // while the window waits for the player
+      std::this_thread::sleep_for(std::chrono::milliseconds(200));
+      screen.reset();
+    });
     const auto ended = [](const WindowEvent& event) { return event.kind == WindowEvent::kSessionEnd; };
-    while (!std::ranges::any_of(window.takeEvents(), ended)) window.present(0);
+    for (; !std::ranges::any_of(window.takeEvents(), ended); window.present(0)) window.waitForEvent(1000);
+    end.join();
     platform.reset();
     _exit(0);
   };

@@ -25,6 +25,11 @@ struct VirtualDesktop::State {
                     reinterpret_cast<const unsigned char*>(data.data()), static_cast<int>(data.size()));
   }
 
+  void tellRoom() {
+    set(root, "_NET_WORKAREA", XA_CARDINAL, {0, kPanel, screen.width, screen.height - kPanel});
+    XSync(display, False);
+  }
+
   void arrange() {
     const int32_t edge = full ? 0 : kEdge, title = full ? 0 : kTitleBar;
     const Point at = full ? Point{0, 0} : corner;
@@ -67,8 +72,7 @@ VirtualDesktop::VirtualDesktop() : state_(std::make_unique<State>()) {
              static_cast<long>(state.atom("_NET_FRAME_EXTENTS"))});
   state.set(state.root, "_NET_NUMBER_OF_DESKTOPS", XA_CARDINAL, {1});
   state.set(state.root, "_NET_CURRENT_DESKTOP", XA_CARDINAL, {0});
-  state.set(state.root, "_NET_WORKAREA", XA_CARDINAL, {0, kPanel, state.screen.width, state.screen.height - kPanel});
-  XSync(state.display, False);
+  state.tellRoom();
   thread_ = std::thread([this] { run(); });
 }
 
@@ -89,9 +93,23 @@ void VirtualDesktop::goToOtherWorkspace() {
   while (!hidden_) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
+void VirtualDesktop::changeScreen(Size size) {
+  {
+    const std::lock_guard hold(state_->mutex);
+    state_->screen = size;
+  }
+  changed_ = true;
+  while (changed_) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
+
 void VirtualDesktop::run() {
   State& state = *state_;
   while (!ending_) {
+    if (changed_) {
+      const std::lock_guard hold(state.mutex);
+      state.tellRoom();
+      changed_ = false;
+    }
     if (leave_.exchange(false)) {
       const std::lock_guard hold(state.mutex);
       XUnmapWindow(state.display, state.frame);

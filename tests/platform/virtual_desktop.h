@@ -24,13 +24,16 @@ class VirtualDesktop {
   bool resizable() const { return resizable_; }
   void goToOtherWorkspace();  // the window is hidden until somebody asks for it
   bool hidden() const { return hidden_; }
+  // What it covers with full screens, and has room for. The server and SDL know nothing of it.
+  void changeScreen(Size size);
 
  private:
   struct State;
   void run();
 
   std::unique_ptr<State> state_;
-  std::atomic<bool> ending_ = false, above_ = false, hidden_ = false, leave_ = false, resizable_ = false;
+  std::atomic<bool> ending_ = false, above_ = false, hidden_ = false, leave_ = false, resizable_ = false,
+                    changed_ = false;
   std::thread thread_;
 };
 

@@ -4,6 +4,7 @@
 
 #include <SDL.h>
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -30,6 +31,10 @@ void surviveDesktopErrors();
 // a quit event. From then on SDL waits for ever when a window shall close: nothing of its video side may be undone.
 void surviveDesktopEnd(SDL_Window* window);
 bool desktopHasEnded();
+// Waits until there are events for SDL, somebody wakes it, or the time is over. `window` is any open one. SDL's own
+// waiting is woken over a second connection to the desktop, which ends the program when the desktop goes away.
+void waitForDesktop(SDL_Window* window, uint32_t milliseconds);
+void wakeFromDesktop();  // from any thread
 // Some have nobody who could give a window the whole screen.
 bool desktopManagesWindows();
 // In front of all others and with the keyboard, from wherever it is. SDL would wait for a window that lies on another

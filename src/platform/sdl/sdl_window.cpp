@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/encoding.h"
+#include "platform/host/desktop.h"
 #include "platform/keys.h"
 #include "platform/log.h"
 #include "platform/placement.h"
@@ -12,13 +13,7 @@
 namespace vn {
 
 SdlWindow::SdlWindow(std::function<JapaneseFontFiles()> fontFiles, std::function<bool()> called)
-    : calls_([] {
-        SDL_Event wake{};
-        wake.type = SDL_USEREVENT;
-        SDL_PushEvent(&wake);
-      }),
-      fontFiles_(std::move(fontFiles)),
-      called_(std::move(called)) {}
+    : calls_(wakeFromDesktop), fontFiles_(std::move(fontFiles)), called_(std::move(called)) {}
 
 SdlWindow::~SdlWindow() { close(); }
 
@@ -83,12 +78,10 @@ bool SdlWindow::open(const WindowOptions& options) {
     for (int i = 0; i < 20 && !active(); ++i) pump(5);
     // Desktops put the frame where the client area should be.
     if (!options.position) SDL_GetWindowPosition(window, &corner.x, &corner.y);
-    if (const Size size = fitted(windowedClient_); size != windowedClient_) {
-      if (!options.position) corner.x += (windowedClient_.width - size.width) / 2;
-      windowedClient_ = size;
-      resizeWindow();
-    }
-    place(corner);
+    const int32_t width = windowedClient_.width;
+    fit(corner);
+    if (!options.position && width != windowedClient_.width)
+      place({corner.x + (width - windowedClient_.width) / 2, corner.y});
     const std::lock_guard lock(mutex_);
     std::erase_if(events_, [](const WindowEvent& event) {  // that was the desktop
       return event.kind == WindowEvent::kMoved || event.kind == WindowEvent::kResized;
@@ -161,10 +154,9 @@ void SdlWindow::place(Point corner) {
   SDL_GetWindowSize(window, &size.width, &size.height);
   int top = 0, left = 0, bottom = 0, right = 0;
   SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
-  const SDL_Rect wanted{corner.x, corner.y, size.width, size.height};
-  if (SDL_Rect work; SDL_GetDisplayUsableBounds(std::max(0, SDL_GetRectDisplayIndex(&wanted)), &work) == 0) {
-    corner.x = std::max(std::min(corner.x, work.x + work.w - right - size.width), work.x + left);
-    corner.y = std::max(std::min(corner.y, work.y + work.h - bottom - size.height), work.y + top);
+  if (const Rect room = roomNear(Rect::at(corner.x, corner.y, size.width, size.height)); !room.empty()) {
+    corner.x = std::max(std::min(corner.x, room.right - right - size.width), room.left + left);
+    corner.y = std::max(std::min(corner.y, room.bottom - bottom - size.height), room.top + top);
   }
   Point now;
   SDL_GetWindowPosition(window, &now.x, &now.y);
@@ -178,12 +170,40 @@ Size SdlWindow::fitted(Size client) const {
   SDL_Window* const window = screen_->window();
   int top = 0, left = 0, bottom = 0, right = 0;
   SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
-  SDL_Rect work;
-  if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(window)), &work) != 0) return client;
-  const Size room{work.w - left - right, work.h - top - bottom - barOffset()};
+  Point corner;
+  SDL_GetWindowPosition(window, &corner.x, &corner.y);
+  const Rect all = roomNear(Rect::at(corner.x, corner.y, client.width, client.height));
+  const Size room{static_cast<int32_t>(all.width()) - left - right,
+                  static_cast<int32_t>(all.height()) - top - bottom - barOffset()};
   if (client.width <= room.width && client.height <= room.height) return client;
   const Rect place = placePicture(client, room);
   return place.empty() ? client : Size{static_cast<int32_t>(place.width()), static_cast<int32_t>(place.height())};
+}
+
+// Into the desktop, which may have become smaller: as near to the corner as that has room.
+void SdlWindow::fit(Point corner) {
+  place(corner);
+  const Size size = fitted(windowedClient_);
+  if (size == windowedClient_) return;
+  windowedClient_ = size;
+  resizeWindow();
+  place(corner);
+}
+
+// Monitors come and go, and get other resolutions, of which SDL does not hear. So the window looks again whenever the
+// player comes back to it: he was elsewhere to change them.
+void SdlWindow::followDesktop() {
+  std::vector<Rect> room;
+  for (const Monitor& monitor : listMonitors()) room.push_back(monitor.workArea);
+  const std::vector<Rect> before = std::exchange(room_, std::move(room));
+  if (!screen_ || before.empty() || before == room_) return;
+  if (!fullScreen()) {
+    Point corner;
+    SDL_GetWindowPosition(screen_->window(), &corner.x, &corner.y);
+    fit(corner);
+  }
+  layOut();
+  push(WindowEvent::kDisplayChanged);
 }
 
 void SdlWindow::allowMaximise(bool on) {
@@ -253,7 +273,8 @@ bool SdlWindow::setFullScreen(bool on, int32_t monitor) {
       }
       arrangeMenu();
       if (full) return coverMonitor(window, all[static_cast<size_t>(target)].bounds);
-      uncoverMonitor(window, windowedPosition_, {windowedClient_.width, windowedClient_.height + barOffset()});
+      uncoverMonitor(window, {windowedClient_.width, windowedClient_.height + barOffset()});
+      fit(windowedPosition_);
       return true;
     };
     if (!was) {

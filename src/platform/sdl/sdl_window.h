@@ -129,6 +129,8 @@ class SdlWindow final : public Window {
   void layOut();
   void place(Point corner);        // of the window without its frame
   Size fitted(Size client) const;  // no larger than the desktop has room for
+  void fit(Point corner);
+  void followDesktop();
   void applyAbove();
   void notePosition();
   void resizeWindow();
@@ -144,6 +146,7 @@ class SdlWindow final : public Window {
   std::vector<Modal*> modals_;
   Size windowedClient_;
   Point windowedPosition_{};
+  std::vector<Rect> room_;  // of each monitor, without panels
   Filter filter_ = Filter::kLinear;
   Rect moviePlace_;  // on the picture
   bool canMaximise_ = false, above_ = false, isAbove_ = false;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/encoding.h"
+#include "platform/host/desktop.h"
 #include "platform/keys.h"
 #include "platform/placement.h"
 #include "platform/sdl/sdl_window.h"
@@ -18,7 +19,7 @@ namespace {
 constexpr uint32_t kNextPicture = 50;
 // The longest wait in one go: signals and calls from another copy of the program are looked for in between.
 constexpr uint32_t kLongestWait = 1000;
-constexpr uint32_t kNextOfMovie = 8;
+constexpr uint32_t kNextOfMovie = 8, kNextOfJoysticks = 8;
 
 uint32_t windowOf(const SDL_Event& event) {
   switch (event.type) {
@@ -90,12 +91,17 @@ bool SdlWindow::pump(uint32_t milliseconds) {
   uint32_t wait = std::min(served ? 0 : milliseconds, kLongestWait);
   if (stale_) wait = std::min(wait, kNextPicture);
   if (screen_ && screen_->movie) wait = std::min(wait, kNextOfMovie);
+  if (!modals_.empty() && SDL_NumJoysticks() > 0) wait = std::min(wait, kNextOfJoysticks);  // they wake nobody
   if (topSince_) wait = std::min(wait, std::max(1u, menuDelay_));
-  SDL_Event event;
-  if (wait > 0 ? SDL_WaitEventTimeout(&event, static_cast<int>(wait)) : SDL_PollEvent(&event)) {
-    do {
-      dispatch(event);
-    } while ((modals_.empty() || !modals_.back()->answered()) && SDL_PollEvent(&event));
+  if (wait > 0) {
+    SDL_Window* const window = screen_           ? screen_->window()
+                               : modals_.empty() ? nullptr
+                                                 : SDL_GetWindowFromID(modals_.back()->windowId());
+    waitForDesktop(window, wait);
+  }
+  for (SDL_Event event; SDL_PollEvent(&event);) {
+    dispatch(event);
+    if (!modals_.empty() && modals_.back()->answered()) break;
   }
   served = calls_.serve() || served;
   if (topSince_ && SDL_GetTicks() - *topSince_ >= menuDelay_) {
@@ -149,8 +155,7 @@ void SdlWindow::dispatch(const SDL_Event& event) {
       stale_ = true;
       return;
     case SDL_DISPLAYEVENT:
-      layOut();
-      push(WindowEvent::kDisplayChanged);
+      followDesktop();
       return;
     case SDL_DROPFILE:
       if (event.drop.file) dropped_.emplace_back(event.drop.file);
@@ -200,6 +205,7 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
     const std::lock_guard lock(mutex_);
     return std::exchange(state_.*member, value) != value;
   };
+  const auto maximised = [&] { return (SDL_GetWindowFlags(screen_->window()) & SDL_WINDOW_MAXIMIZED) != 0; };
   switch (event.event) {
     case SDL_WINDOWEVENT_EXPOSED:
       stale_ = true;
@@ -211,7 +217,9 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
     case SDL_WINDOWEVENT_RESIZED:
       layOut();
       // Going to the full screen and back is no wish of the player for another size or place.
-      if (fullScreen() || clientSize() == windowedClient_) break;
+      if (fullScreen() || clientSize() == windowedClient_ ||
+          SDL_GetWindowFlags(screen_->window()) & SDL_WINDOW_MAXIMIZED)
+        break;
       windowedClient_ = clientSize();
       push(WindowEvent::kResized);
       break;
@@ -225,8 +233,9 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
       if (set(&State::minimised, true)) push(WindowEvent::kMinimised);
       break;
     case SDL_WINDOWEVENT_MAXIMIZED:
-      if (canMaximise_ && !fullScreen()) {
+      if (canMaximise_ && !fullScreen() && maximised()) {
         unmaximise(screen_->window());
+        resizeWindow();  // some desktops leave it as large as it was
         push(WindowEvent::kMaximise);
       }
       break;
@@ -238,6 +247,7 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
       break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
       if (set(&State::active, true)) push(WindowEvent::kActivated);
+      followDesktop();
       applyAbove();
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:

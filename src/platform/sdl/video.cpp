@@ -19,14 +19,25 @@ bool driverIs(std::initializer_list<std::string_view> names) {
   return driver && std::find(names.begin(), names.end(), driver) != names.end();
 }
 
-// The desktop does it in its own time.
-bool waitForSize(SDL_Window* window, Size size) {
-  for (int i = 0; i < 200; ++i) {
-    SDL_PumpEvents();
-    Size now;
-    SDL_GetWindowSize(window, &now.width, &now.height);
-    if (now == size) return true;
+Size sizeOf(SDL_Window* window) {
+  Size size;
+  SDL_GetWindowSize(window, &size.width, &size.height);
+  return size;
+}
+
+// The desktop changes windows in its own time, at times in several steps, and SDL tells a new size before it is true.
+// Waits until `done` holds and nothing changes any more; false when it never does.
+template <class Done>
+bool waitForDesktopTo(Done done, SDL_Window* window) {
+  constexpr int kLongest = 200, kSettled = 12;
+  Size before;
+  for (int i = 0, same = 0; i < kLongest; ++i) {
     SDL_Delay(5);
+    SDL_PumpEvents();
+    const Size now = sizeOf(window);
+    same = now == before && done() ? same + 1 : 0;
+    if (same == kSettled) return true;
+    before = now;
   }
   return false;
 }
@@ -98,27 +109,32 @@ std::vector<Monitor> listMonitors() {
   return monitors;
 }
 
+Rect roomNear(const Rect& window) {
+  const auto distance = [](int32_t from, int32_t to, int64_t at) { return std::max({from - at, at - to, int64_t{0}}); };
+  const int64_t x = window.left + window.width() / 2, y = window.top + window.height() / 2;
+  Rect nearest;
+  int64_t least = INT64_MAX;
+  for (const Monitor& monitor : listMonitors()) {
+    const Rect& room = monitor.workArea;
+    const int64_t away = distance(room.left, room.right, x) + distance(room.top, room.bottom, y);
+    if (room.empty() || away >= least) continue;  // one that was switched off has no room
+    nearest = room;
+    least = away;
+  }
+  return nearest;
+}
+
 void unmaximise(SDL_Window* window) {
   SDL_RestoreWindow(window);
-  constexpr int kLongest = 200, kSettled = 12;
-  Size before;
-  for (int i = 0, same = 0; i < kLongest && same < kSettled; ++i) {
-    SDL_Delay(5);
-    SDL_PumpEvents();
-    Size now;
-    SDL_GetWindowSize(window, &now.width, &now.height);
-    const bool settled = now == before && (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) == 0;
-    same = settled ? same + 1 : 0;
-    before = now;
-  }
+  waitForDesktopTo([&] { return (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) == 0; }, window);
 }
 
 bool coverMonitor(SDL_Window* window, const Rect& bounds) {
-  const Size size{static_cast<int32_t>(bounds.width()), static_cast<int32_t>(bounds.height())};
+  const Size size{static_cast<int32_t>(bounds.width()), static_cast<int32_t>(bounds.height())}, before = sizeOf(window);
   if (!desktopManagesWindows()) {
     SDL_SetWindowPosition(window, bounds.left, bounds.top);
     SDL_SetWindowSize(window, size.width, size.height);
-    return waitForSize(window, size);
+    return waitForDesktopTo([&] { return sizeOf(window) == size; }, window);
   }
   SDL_Rect here;
   const bool there = SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &here) == 0 && toRect(here) == bounds;
@@ -126,14 +142,20 @@ bool coverMonitor(SDL_Window* window, const Rect& bounds) {
     SDL_SetWindowFullscreen(window, 0);
     SDL_SetWindowPosition(window, bounds.left, bounds.top);
   }
-  return SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP) == 0 && waitForSize(window, size);
+  // What is known of the monitor need not be true: some desktops tell its width in eights, and SDL does not hear when
+  // it gets another resolution. So any new size is right.
+  const auto done = [&] {
+    const Size now = sizeOf(window);
+    return now != before || (now.width / 8 == size.width / 8 && now.height / 8 == size.height / 8);
+  };
+  return SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP) == 0 && waitForDesktopTo(done, window);
 }
 
-void uncoverMonitor(SDL_Window* window, Point corner, Size size) {
+void uncoverMonitor(SDL_Window* window, Size size) {
   SDL_SetWindowFullscreen(window, 0);
+  waitForDesktopTo([&] { return true; }, window);
+  if (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) unmaximise(window);  // the desktop's keys may have done that
   SDL_SetWindowSize(window, size.width, size.height);
-  waitForSize(window, size);
-  if (videoTellsPositions()) SDL_SetWindowPosition(window, corner.x, corner.y);
 }
 
 }  // namespace vn

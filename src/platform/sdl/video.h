@@ -25,9 +25,9 @@ class SdlLife {
 bool startVideo();           // false without a display
 bool videoTellsPositions();  // some desktops hide where their windows are
 std::vector<Monitor> listMonitors();
-void unmaximise(SDL_Window* window);  // waits until the window has its old size and place again
-// Over a whole monitor, or back to the size and place from before. False when the desktop refuses.
-bool coverMonitor(SDL_Window* window, const Rect& bounds);
-void uncoverMonitor(SDL_Window* window, Point corner, Size size);
+Rect roomNear(const Rect& window);                          // the work area of its monitor, or of the nearest one
+void unmaximise(SDL_Window* window);                        // waits until the window has its old size and place again
+bool coverMonitor(SDL_Window* window, const Rect& bounds);  // all of it; false when the desktop refuses
+void uncoverMonitor(SDL_Window* window, Size size);
 
 }  // namespace vn

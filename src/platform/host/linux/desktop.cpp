@@ -2,7 +2,9 @@
 
 #include <SDL_syswm.h>
 #include <X11/Xlib.h>
+#include <poll.h>
 #include <signal.h>
+#include <sys/eventfd.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -16,6 +18,12 @@ namespace vn {
 namespace {
 
 std::atomic<bool> ended = false;
+
+// Readable while somebody wants the window thread.
+int wakeUp() {
+  static const int file = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+  return file;
+}
 
 struct Disconnect {
   void operator()(Display* desktop) const { XCloseDisplay(desktop); }
@@ -106,6 +114,30 @@ void surviveDesktopEnd(SDL_Window* window) {
 }
 
 bool desktopHasEnded() { return ended; }
+
+void waitForDesktop(SDL_Window* window, uint32_t milliseconds) {
+  const int longest = static_cast<int>(milliseconds);
+  SDL_SysWMinfo info;
+  SDL_VERSION(&info.version);
+  if (!window || !SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) {
+    SDL_WaitEventTimeout(nullptr, longest);
+    return;
+  }
+  Display* const desktop = info.info.x11.display;
+  if (SDL_HasEvents(SDL_FIRSTEVENT, SDL_LASTEVENT) || (!ended && XPending(desktop) > 0)) return;
+  // What is gone always has something to read.
+  pollfd files[] = {{wakeUp(), POLLIN, 0}, {ended ? -1 : ConnectionNumber(desktop), POLLIN, 0}};
+  poll(files, std::size(files), longest);
+  eventfd_t ignored;
+  eventfd_read(wakeUp(), &ignored);
+}
+
+void wakeFromDesktop() {
+  eventfd_write(wakeUp(), 1);
+  SDL_Event wake{};
+  wake.type = SDL_USEREVENT;
+  SDL_PushEvent(&wake);
+}
 
 bool desktopManagesWindows() {
   const char* driver = SDL_GetCurrentVideoDriver();
