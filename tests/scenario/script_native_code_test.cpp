@@ -333,6 +333,39 @@ TEST(ScriptNativeCode, StandsBesideTheScript) {
   EXPECT_EQ(machine.vm.native()->find(code), nullptr);
 }
 
+// Without a frame, a command or an end: the player wants to close the window all the same.
+TEST(ScriptNativeCode, LoopsOfEveryKindCanBeLeft) {
+  const struct {
+    const char* way;
+    std::vector<Word> words;
+    std::vector<std::pair<uint32_t, uint32_t>> addresses;  // of which word of the file, in which word
+  } loops[] = {
+      {"a jump", {kJump, 0, kReturn}, {{0, 1}}},
+      {"a jump to a calculated place", {kSet, 0, 0, kJump, 0, kReturn}, {{0, 1}, {4, 2}, {5, 4}}},
+      {"a jump through a table", {kJumpTable, 0, 0, kListEnd, kReturn}, {{0, 2}}},
+      {"a call that never returns", {kPush, 0, kDrop, 4, kCallCode, 0, kReturn}, {{2, 5}}},
+      {"a return to a pushed address", {kPush, 0, kReturn}, {{0, 1}}},
+      {"a return with a value", {kPush, 0, kReturnValue, 7}, {{0, 1}}},
+  };
+  const Watchdog watchdog;
+  for (const auto& [way, words, addresses] : loops) {
+    for (const bool native : {false, true}) {
+      SCOPED_TRACE(std::string(way) + (native ? " as machine code" : ""));
+      ScriptFile script;
+      script.words = words;
+      script.operationBytes = static_cast<uint32_t>(words.size()) * 4;
+      for (const auto& [target, word] : addresses) script.link(word, ScriptFile::kLocal, target * 4);
+      Machine machine(native, script.bytes("SOB2"));
+      machine.files["MAIN"] = script.bytes("SOB0");
+      ASSERT_EQ(machine.vm.LoadScript("MAIN", &machine.context), 0);
+      machine.stop.Insist();
+      StepResult result = StepResult::kFailed;
+      EXPECT_TRUE(Watchdog::watch(machine.commands, [&] { result = machine.context.Step(); }));
+      EXPECT_EQ(result, StepResult::kYielded);
+    }
+  }
+}
+
 size_t executableBytes() {
   size_t sum = 0;
   std::ifstream maps("/proc/self/maps");

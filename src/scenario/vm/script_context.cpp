@@ -253,7 +253,14 @@ command:
   ip = base + state_.ip;
   DISPATCH();
 
+// No code goes round in a circle without coming by here.
 jumpToTarget:
+  if (vm_.stop.called()) [[unlikely]] {
+    state_.ip = target;
+    state_.sp = sp;
+    if (vm_.interrupt()) return StepResult::kYielded;  // and is never stepped again
+    span = spanOf(memory_);
+  }
   if (IS_WILD(target)) [[unlikely]] {
     reason = "it jumps to where no code is";
     goto failed;
@@ -269,26 +276,18 @@ jumpToTarget:
   DISPATCH();
 jump:
   target = W(0);
-  // No compiled code goes round in a circle without one of these jumps.
-mayLeadBack:
-  if (!vm_.stop.called()) [[likely]]
-    goto jumpToTarget;
-  state_.ip = target;
-  state_.sp = sp;
-  if (vm_.interrupt()) return StepResult::kYielded;  // and is never stepped again
-  span = spanOf(memory_);
   goto jumpToTarget;
 jumpTable : {
   const uint64_t at = static_cast<uint64_t>(ip - base) + 8 + uint64_t{W(0)} * 4;
   if (at > 0xFFFFFFFF) goto wildAddress;
   CHECK(at);
   target = load(base + at);
-  goto mayLeadBack;
+  goto jumpToTarget;
 }
 jumpIfZero:
   if (W(0)) NEXT(3);
   target = W(1);
-  goto mayLeadBack;
+  goto jumpToTarget;
 
 push:
   if (sp > stackEnd - 4) goto stackFull;

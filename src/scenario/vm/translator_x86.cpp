@@ -269,6 +269,7 @@ void Translator::leaveAt(Address next, NativeExit exit) {
 // `before` changes the stack, once it is sure that there is machine code to go to.
 template <class Before>
 void Translator::jumpTo(Gp target, Before before) {
+  checkCall();
   a_.ror(target, 2);  // what is no multiple of 4 becomes too large
   a_.cmp(target, STATE(entries));
   a_.jae(otherwise());
