@@ -68,7 +68,7 @@ size_t TextEntryBase::caretAt(int32_t along, int32_t across) const {
   size_t begin = scroll_, end = text_.size();
   if (!oneLine()) {
     const std::vector<Line> lines = layOut(text_);
-    const int32_t line = across / std::max(1, em() + lineSpacing_);
+    const int32_t line = (across + lineSpacing_) / std::max(1, em() + lineSpacing_);  // the space is the next one's
     const Line& chosen = lines[static_cast<size_t>(std::clamp(line, 0, static_cast<int32_t>(lines.size()) - 1))];
     begin = chosen.begin;
     end = chosen.end;
@@ -179,8 +179,12 @@ bool TextEntryBase::OnText(std::string_view typed) {
       caret_ = before;
     } else if (character == "\n" ? !oneLine() : static_cast<uint8_t>(character[0]) >= ' ') {
       if (character.size() == 1 && character != "\n" && doubleByteOnly) continue;
-      if (!insert(character)) break;
-      inserted = true;
+      // Without a line left a line feed is passed over, as it is in a single line.
+      if (insert(character)) {
+        inserted = true;
+      } else if (character != "\n") {
+        break;
+      }
     }
   }
   constexpr int32_t kBackspaceStep = 5;
@@ -251,7 +255,7 @@ bool TextEntryBase::OnPointerButtons(int32_t x, int32_t y, const MouseInput& mou
     if (parent()->SetFocus(this) != 0) return false;
   }
   const int32_t m = margin();
-  caret_ = vertical_ ? caretAt(y - m, size_.width - m - x) : caretAt(x - m, y - m);
+  caret_ = vertical_ ? caretAt(y - m, size_.width - m - 1 - x) : caretAt(x - m, y - m);
   ShowCaret();
   return true;
 }

@@ -103,6 +103,22 @@ TEST_F(TextEntries, HaveLinesOrColumns) {
   EXPECT_FALSE(shows(0, {303, 60, 319, 190}));
 }
 
+TEST_F(TextEntries, PassOverLineFeedsWithoutALineLeft) {
+  TextEntry* entry = make({.at = {0, 0}, .width = 200, .lines = 2, .lineSpacing = 10});
+  enter({"一\n二\n三"});
+  EXPECT_EQ(text(entry), "一\n二三");
+  // The space between two lines belongs to the lower one.
+  const auto clickAt = [&](int32_t y) {
+    layer.move({3, 3 + y}).press().frame();
+    layer.release();
+  };
+  clickAt(16);
+  enter({"下"});
+  clickAt(15);
+  enter({"上"});
+  EXPECT_EQ(text(entry), "上一\n下二三");
+}
+
 // What counts is how the keys were when they were pressed, however long the frame takes.
 TEST_F(TextEntries, QuickKeysWithControlBeginALine) {
   TextEntry* entry = make({.at = {0, 0}, .width = 200, .lines = 3});
