@@ -143,6 +143,8 @@ int32_t CmdGetSystemValue(Game& game, const Args& args) {
   switch (args.number(0)) {
     case 0:  // the display can wait for its vertical blank
     case 5:  // there is a fine counter
+    case 7:  // the processor calculates with several pixels at once
+    case 8:
       return 1;
     case 2:
       return blanks > 0;
@@ -161,7 +163,7 @@ int32_t CmdGetSystemValue(Game& game, const Args& args) {
     case 21:
       return activeGraphicsLibrary() != nullptr;
     default:
-      return 0;  // 1, 7, 8, 11 to 15, 17 to 20 and 22 describe devices that the display does not use
+      return 0;  // 1, 11 to 15, 17 to 20 and 22 describe devices that the display does not use
   }
 }
 

@@ -45,8 +45,10 @@ int32_t CmdSetAutoClear(Game& game, const Args& args) {
 // Where the picture lies in the window or on the monitor, when it doesn't simply fill it at its own size.
 std::optional<Rect> outputRect(Game& game) {
   const FrameSource* screen = game.display.GetScreenImage();
+  const Size size = game.display.screenSize;
+  const Rect picture = screen ? screen->GetFullRect() : Rect{0, 0, size.width, size.height};
   const Rect area = game.platform.window().pictureArea();
-  return screen && !area.empty() && area != screen->GetFullRect() ? std::optional(area) : std::nullopt;
+  return !area.empty() && area != picture ? std::optional(area) : std::nullopt;
 }
 int32_t CmdIsScaledPresentation(Game& game, const Args&) { return outputRect(game).has_value(); }
 

@@ -54,7 +54,7 @@ int32_t CmdEndNvsFrame(Game& game, const Args&) {
 
 // Mode, name. With a negative mode the scene goes on where it has paused.
 int32_t NvsRunScript(Game& game, const Args& args) {
-  constexpr int kPaused = 4;
+  constexpr int kLoaded = 2, kPaused = 4;
   if (busy(game)) return 1;
   if (!game.scene) {
     ShowSceneError(game, sjis("NVSフレームが初期化されていません。"));
@@ -75,7 +75,10 @@ int32_t NvsRunScript(Game& game, const Args& args) {
     scene.run.EndPointerHide();
     return 0;
   }
-  if (result > 0 || result == kSceneUnwinds) scene.transitions.RedrawScreen();
+  if (result > 0 || result == kSceneUnwinds) {
+    if (result != kLoaded) game.messageBox.CancelNotice();  // of a loaded game it tells just that
+    scene.transitions.RedrawScreen();
+  }
   scene.EndScene();
   return 0;
 }

@@ -54,10 +54,11 @@ int RunCommand(Game& game, std::string_view line, ProgramWait wait, std::string_
   for (bool running = true; running;) {
     running = program->running();
     // One that prints without end lets the frames pass all the same.
+    constexpr size_t kMostInAFrame = 8 << 20;
     std::array<uint8_t, 1 << 16> piece;
-    for (size_t size; (size = program->read(piece)) > 0;) {
+    for (size_t taken = 0, size; (!running || taken < kMostInAFrame) && (size = program->read(piece)) > 0;) {
       if (written) printed.Write(piece.data(), static_cast<uint32_t>(size));
-      if (running) break;
+      taken += size;
     }
     if (running && game.frames.RunFrame() == 0) break;
   }

@@ -89,7 +89,11 @@ std::unique_ptr<ChildProcess> HostSystem::startProgram(const ProgramRequest& req
     if (pipe[0] >= 0) close(pipe[0]);
     return nullptr;
   }
-  if (pipe[0] >= 0) fcntl(pipe[0], F_SETFL, O_NONBLOCK);
+  if (pipe[0] >= 0) {
+    constexpr int kRoom = 1 << 20;  // between two looks at it the program need not wait
+    fcntl(pipe[0], F_SETFL, O_NONBLOCK);
+    fcntl(pipe[0], F_SETPIPE_SZ, kRoom);
+  }
   return std::make_unique<StartedProgram>(id, pipe[0]);
 }
 
