@@ -226,6 +226,50 @@ TEST_F(TextWindowTest, TheMarkStandsBehindTheTextUntilThePageGoes) {
   EXPECT_FALSE(seen({375, 105}) || seen({20 + 52 + 5, 17 + 20}));
 }
 
+TEST_F(TextWindowTest, TheMarkGoesBackAndForth) {
+  DibSurface cells;
+  cells.Create(40, 10, 32, kPlainSurface);
+  for (int32_t cell = 0; cell < 4; ++cell) {
+    const Rect area = Rect::at(cell * 10, 0, 10, 10);
+    cells.FillArgb(0xFF000000 | static_cast<uint32_t>(cell + 1), &area);
+  }
+  cells.setHasAlpha(true);
+  window.AddPageCursor(&cells, 4, 100, {0, 0});
+  show(sjis("　"));
+  window.ShowPageCursor(true);
+  tasks.Tick(now());
+  const Rect mark = ink();
+  std::string seen;
+  for (int i = 0; i < 9; ++i) {
+    tasks.Tick(now());
+    seen += std::to_string((window.canvas().GetPixel(mark.left, mark.top) & 0xFF) - 1);
+    sleepFor(100);
+  }
+  EXPECT_EQ(seen, "012321001");
+}
+
+// Tails reach into the next line, also when that has no text.
+TEST_F(TextWindowTest, NothingIsCutFromLetters) {
+  const std::string large = command('s', {40}) + "gjpqy" + command('s', {26});
+  for (const bool vertical : {false, true}) {
+    create(vertical ? Size{140, 400} : Size{400, 140});
+    window.SetVertical(vertical, true);
+    const std::string face = sjis(vertical ? "@ＭＳ Ｐゴシック" : "ＭＳ Ｐゴシック");
+    font.SetFaceName(face);
+    const auto across = [&] {
+      const Rect letters = ink(vertical ? Rect{0, 60, 140, 400} : Rect{60, 0, 400, 140});
+      return vertical ? letters.width() : letters.height();
+    };
+    show(large);
+    const int64_t whole = across();
+    EXPECT_GT(whole, 20);
+    for (const char* next : {"　", "あ", ""}) {
+      show(large + command('n') + sjis(next) + command('n') + sjis("い"));
+      EXPECT_EQ(across(), whole) << next;
+    }
+  }
+}
+
 TEST_F(TextWindowTest, ColumnsRunFromRightToLeft) {
   window.SetVertical(true, true);
   window.SetMargins({20, 10, 20, 10}, true);

@@ -73,15 +73,20 @@ Picture drawBar() {
   return painter.picture();
 }
 
-// A leaf that sinks and rises; for auto play one that turns.
+// The marks go through their cells and back again. One is a leaf that sinks and rises; for auto play a light wanders
+// over three dots.
 constexpr int32_t kMarkCells = 6;
+
+// From 0 to 1, slower at both ends, where the mark turns.
+float markSwing(int32_t cell) {
+  return 0.5f - 0.5f * std::cos(static_cast<float>(cell) / (kMarkCells - 1) * std::numbers::pi_v<float>);
+}
 
 Picture drawMark() {
   constexpr Size kCell{24, 24};
   Painter painter(cellsOf(kMarkCells, kCell));
   for (int32_t cell = 0; cell < kMarkCells; ++cell) {
-    const float turn = static_cast<float>(cell) / kMarkCells * 2 * std::numbers::pi_v<float>;
-    const float x = static_cast<float>(cell * kCell.width) + 12, y = 11 + 2.5f * std::sin(turn);
+    const float x = static_cast<float>(cell * kCell.width) + 12, y = 8.5f + 5 * markSwing(cell);
     const Shape leaf = polygon({{x - 6.5f, y - 3}, {x + 6.5f, y - 3}, {x, y + 5}});
     painter.fill(leaf, plain(faint(0x000000FF, 0.6f)), 5);
     painter.fill(leaf, fade(0xFFFFFFFF, kAmber, y - 3, y + 5), 1.5f);
@@ -95,8 +100,7 @@ Picture drawAutoPlayMark() {
   for (int32_t cell = 0; cell < kMarkCells; ++cell) {
     const float x = static_cast<float>(cell * kCell.width) + 15, y = 12;
     for (int32_t dot = 0; dot < 3; ++dot) {
-      const float glow =
-          0.5f + 0.5f * std::cos(static_cast<float>(cell - 2 * dot) / kMarkCells * 2 * std::numbers::pi_v<float>);
+      const float glow = 1 - std::abs(markSwing(cell) - 0.5f * static_cast<float>(dot));
       const Shape point = disc(x + 9.0f * static_cast<float>(dot - 1), y, 2.2f + glow);
       painter.fill(point, plain(faint(0x000000FF, 0.6f)), 4);
       painter.fill(point, plain(faint(kAmber, 0.35f + 0.65f * glow)), 1.5f);

@@ -358,17 +358,22 @@ int NvsTextWindow::PutRuby(std::string_view text) {
 
 // --- How a page appears. The lines count as one long strip, whose front runs along them.
 
-// What belongs to a line: with its ruby, and all that lies beside the text.
+// What belongs to a line: with its ruby, and all that lies beside the text. Letters reach over the ground on which they
+// stand, also into lines without any.
 Rect NvsTextWindow::bandOf(size_t line) const {
-  const auto nearSide = [&](size_t index) {
-    const PageLine& each = page_.lines()[index];
-    const Point side = penAt(each, 0);
-    const int32_t above = std::max(each.ruby ? rubyRoom() : 0, lineSpace() / 2);
-    return vertical_ ? side.x + above : side.y - above;
+  const auto borderBetween = [&](size_t before, size_t after) {
+    const PageLine &upper = page_.lines()[before], &lower = page_.lines()[after];
+    const int32_t upperEnd = upper.place + upper.height + upper.below;
+    const int32_t lowerBegin = lower.place - std::max(lower.ruby ? rubyRoom() : 0, lower.above);
+    const int32_t border = (upperEnd + lowerBegin) / 2;
+    return vertical_ ? GetWidth() + 1 - border : border;
   };
+  size_t before = line, after = line + 1;
+  while (before > seenFrom_ && lengthOf(before - 1) == 0) --before;
+  while (after < seenTo_ && lengthOf(after) == 0) ++after;
   Rect band{0, 0, GetWidth(), GetHeight()};
-  if (line > seenFrom_) (vertical_ ? band.right : band.top) = nearSide(line);
-  if (line + 1 < seenTo_) (vertical_ ? band.left : band.bottom) = nearSide(line + 1);
+  if (before > seenFrom_) (vertical_ ? band.right : band.top) = borderBetween(before - 1, line);
+  if (after < seenTo_) (vertical_ ? band.left : band.bottom) = borderBetween(line, after);
   return band;
 }
 
@@ -440,8 +445,12 @@ bool NvsTextWindow::FinishPage() {
 void NvsTextWindow::AddPageCursor(DibSurface* picture, int32_t cells, uint32_t cellTime, Point place) {
   auto cursor = std::make_unique<PageCursor>();
   cursor->place = place;
-  cursor->strip.UseSurface(picture,
-                           {.cells = cells, .interval = cellTime, .sprite = &sprite(), .endMode = 2, .blend = true});
+  cursor->strip.UseSurface(picture, {.cells = cells,
+                                     .interval = cellTime,
+                                     .loopMode = ImageStrip::kBackAndForth,
+                                     .sprite = &sprite(),
+                                     .endMode = 2,
+                                     .blend = true});
   if (cursor->strip.Ready()) cursor->size = {picture->GetWidth() / cells, picture->GetHeight()};
   cursors_.push_back(std::move(cursor));
 }
