@@ -113,7 +113,8 @@ TEST_F(WindowTest, NoLineBeginsWithAClosingMark) {
       const int result = window.PutCharacter(left);
       if (result > 0) break;
       if (result == -1) {
-        ASSERT_TRUE(mayBreakBetween(before, characterAt(text, at))) << round << ' ' << toUtf8(text.substr(0, at + 8));
+        ASSERT_EQ(tieBetween(before, characterAt(text, at)), Tie::kNone)
+            << round << ' ' << toUtf8(text.substr(0, at + 8));
       }
       if (isBlank(characterAt(text, at))) continue;  // nobody sees it there
       const Point pen = window.pen();
@@ -133,6 +134,10 @@ TEST_F(WindowTest, LinesEndBetweenWords) {
       {"それで「そうか……」", "それで「そうか……」"},
       {"あいうえおかき「……」", "あいうえおかき|「……」"},
       {"あいうえおかきく――あ", "あいうえおかきく――|あ"},
+      {"あいうえおかきくけ──あ", "あいうえおかきくけ|──あ"},
+      {"あいうえおかきくけ～～あ", "あいうえおかきく|け～～あ"},
+      {"あいうえおかきくけ≪こ≫", "あいうえおかきくけ|≪こ≫"},
+      {"あいうえおかきく５㎞だよ♪", "あいうえおかきく５㎞|だよ♪"},
       {"あいうえおかきく１２：３０", "あいうえおかきく|１２：３０"},
       {"We don't ever break words, do we", "We don't ever break |words, do we"},
       {"あいうえおかきく。　けこさし", "あいうえおかきく。　|けこさし"},

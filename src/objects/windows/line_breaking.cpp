@@ -42,14 +42,15 @@ bool inOneWord(uint16_t before, uint16_t after) {
 
 Tie tieBetween(uint16_t before, uint16_t after) {
   static const std::vector<uint16_t> noEnd = codesOf(
-      "‘“（〔［｛〈《「『【￥＄￡"
+      "‘“〝（〔［｛〈《≪＜「『【￥＄￡＃№"
       "\\$([{｢");
   static const std::vector<uint16_t> noStart = codesOf(
-      "。，、．：；゛゜ヽヾゝゞ々’”）〕］｝〉》」』】°′″℃￠％‰"
-      "・？！ーぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶ"
+      "。，、．：；゛゜ヽヾゝゞ々’”〟）〕］｝〉》≫＞」』】°′″℃￠％‰"
+      "㎜㎝㎞㎎㎏㏄㎡㍉㌔㌢㍍㌘㌧㌃㌶㍑㍗㌍㌦㌣㌫㍊㌻"
+      "・？！～♪‐ーぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶ"
       "%),:;]}｡｣ﾞﾟ"
       "!.?､･ｧｨｩｪｫｬｭｮｯｰ");
-  static const std::vector<uint16_t> pairs = codesOf("…‥―");  // one sign, written twice
+  static const std::vector<uint16_t> pairs = codesOf("…‥―─━－＝");  // one sign, written twice
   if (isBlank(before)) return Tie::kNone;
   if (inOneWord(before, after)) return Tie::kWord;
   const bool tied = has(noEnd, before) || has(noStart, after) || (before == after && has(pairs, before));

@@ -13,7 +13,6 @@ enum class Tie : uint8_t {
   kWord    // nor here, however many there are
 };
 Tie tieBetween(uint16_t before, uint16_t after);
-inline bool mayBreakBetween(uint16_t before, uint16_t after) { return tieBetween(before, after) == Tie::kNone; }
 
 // Blanks at the end of a line are not seen: they need no room there.
 constexpr bool isBlank(uint16_t code) { return code == ' ' || code == 0x8140; }
