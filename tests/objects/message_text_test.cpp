@@ -166,6 +166,12 @@ TEST_F(MessageTest, ScansToPagesAndTags) {
   EXPECT_EQ(scan(0), std::pair(3, size_t{13}));
   EXPECT_EQ(scan(0), std::pair(1, size_t{17}));
   EXPECT_EQ(scan(-1), std::pair(2, size_t{18}));
+  set("<1><\"x\"><2><\"y\">");
+  EXPECT_EQ(scan(0).first, 4);
+  EXPECT_EQ(scan(0).first, 3);
+  EXPECT_EQ(scan(-1).first, 2);  // what is passed over is not remembered
+  EXPECT_EQ(text.tagNumber(), 1);
+  EXPECT_EQ(text.tagText(), "x");
   set("<1><2><3>");
   EXPECT_EQ(scan(2), std::pair(4, size_t{9}));
 }
@@ -306,6 +312,7 @@ struct DrawnMessage : MessageTest {
   void bind(bool centred = false) {
     ASSERT_EQ(text.Setup({.target = &surface, .font = &font, .start = {10, 20}, .centreWide = centred}), 0);
   }
+  uint32_t look() { return checksum({surface.GetPixels(), static_cast<size_t>(surface.GetPitch()) * 200}); }
   GlyphFont font{fonts()};
   DibSurface surface;
 };
@@ -328,8 +335,16 @@ TEST_F(DrawnMessage, FollowsThePen) {
   EXPECT_EQ(text.pen(), (Point{22, 20}));  // without the page before
   EXPECT_TRUE(text.RestorePosition());
   EXPECT_EQ(text.DrawNext(false), 0);
+  surface.FillArgb(0);
   EXPECT_EQ(text.SkipAhead(-1, true), 1);
   EXPECT_EQ(text.pen(), (Point{22, 48}));
+  const uint32_t whole = look();
+  surface.FillArgb(0);
+  EXPECT_TRUE(text.Redraw());  // the page that is still seen
+  EXPECT_EQ(look(), whole);
+  text.DrawNext(false);
+  EXPECT_TRUE(text.Redraw());
+  EXPECT_EQ(text.pen(), (Point{22, 20}));
   set("other");
   EXPECT_FALSE(text.RestorePosition());
 }

@@ -319,6 +319,8 @@ TEST_F(MessageWindowTest, NamesStandInAWindowOfTheirOwn) {
   start("あ");
   EXPECT_FALSE(plate->IsVisible());
   EXPECT_EQ(start("#山田\\0123456789abcdef$あ"), 2);
+  frames(3);
+  EXPECT_EQ(pen(), Pen(0, 0));  // nothing is written then
   game.game->widgets.DeleteObject(plate);
   EXPECT_EQ(start("#山田$あ"), 0);
   frames(3);

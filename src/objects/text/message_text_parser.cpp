@@ -149,8 +149,8 @@ void MessageTextParser::markRead() {
   if (!read_) flags_.SetBlockFlagA(current_->mark.number, current_->mark.owner != 0);
 }
 
-void MessageTextParser::take(const MessageToken& token) {
-  position_ += token.length;
+// The last tag that scripts were given.
+void MessageTextParser::remember(const MessageToken& token) {
   if (token.kind == MessageToken::kQuote) tagText_ = token.text;
   if (token.kind == MessageToken::kNumber) tagNumber_ = token.number;
 }
@@ -158,7 +158,8 @@ void MessageTextParser::take(const MessageToken& token) {
 MessageToken MessageTextParser::NextToken() {
   if (!current_) return {MessageToken::kMalformed};
   const MessageToken token = messageTokenAt(body(), position_, tagNumber_);
-  take(token);
+  position_ += token.length;
+  remember(token);
   if (token.kind >= MessageToken::kWaitPage && token.kind <= MessageToken::kEnd) markRead();
   return token;
 }
@@ -181,7 +182,7 @@ int MessageTextParser::ScanToBreak(int32_t tags) {
   if (!current_) return -1;
   for (;;) {
     const MessageToken token = messageTokenAt(body(), position_, tagNumber_);
-    take(token);
+    position_ += token.length;
     switch (token.kind) {
       case MessageToken::kMalformed:
         return -1;
@@ -195,6 +196,7 @@ int MessageTextParser::ScanToBreak(int32_t tags) {
       case MessageToken::kNumber:
       case MessageToken::kRecord:
         if (tags == 0) {
+          remember(token);
           return token.kind == MessageToken::kRecord  ? MessageToken::kRecord
                  : token.kind == MessageToken::kQuote ? kQuote
                                                       : kNumber;

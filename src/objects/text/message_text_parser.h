@@ -95,7 +95,7 @@ class MessageTextParser {
   }
   void begin(const StoredText& text);
   void markRead();
-  void take(const MessageToken& token);
+  void remember(const MessageToken& token);
 
   ScriptMemory& memory_;
   MessageFlags& flags_;

@@ -59,6 +59,7 @@ int TextDrawer::DrawNext(bool wholeRun) {
     drawRun(from, position());
   }
   if (token.kind == MessageToken::kPage || token.kind == MessageToken::kEnd) pen_ = binding_.start;
+  if (token.kind == MessageToken::kPage) seenTo_ = 0;
   return token.kind;
 }
 
@@ -67,6 +68,7 @@ int TextDrawer::SkipAhead(int32_t tags, bool draw) {
   Seek(0);
   pen_ = binding_.start;
   const int result = ScanToBreak(tags);
+  seenTo_ = position();
   if (result >= 0 && draw) drawRun(0, position());
   return result;
 }
@@ -76,7 +78,8 @@ bool TextDrawer::Redraw() {
   for (size_t at = 0; at < position();) {
     const MessageToken token = messageTokenAt(body(), at);
     at += std::max<size_t>(token.length, 1);
-    if (token.kind == MessageToken::kPage) begin = at;
+    const bool stillSeen = at == position() && at == seenTo_;
+    if (token.kind == MessageToken::kPage && !stillSeen) begin = at;
   }
   if (!binding_.target || begin == position()) return false;
   pen_ = binding_.start;

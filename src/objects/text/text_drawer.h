@@ -46,7 +46,10 @@ class TextDrawer : public MessageTextParser {
   Point pen() const { return pen_; }
 
  protected:
-  void OnTextChanged() override { pen_ = binding_.start; }
+  void OnTextChanged() override {
+    pen_ = binding_.start;
+    seenTo_ = 0;
+  }
 
  private:
   void drawRun(size_t from, size_t to);
@@ -55,6 +58,7 @@ class TextDrawer : public MessageTextParser {
 
   Binding binding_;
   Point pen_;
+  size_t seenTo_ = 0;  // behind the sign that ends the page, which is seen until the next one begins
   uint32_t savedText_ = 0;
   size_t savedPosition_ = 0;
 };

@@ -47,7 +47,10 @@ int UiWindowEx::begin(bool wholeText, bool maySkip) {
   setLetterHeight({});
   beginPage(NextPage::kNew);
   if (!IsVisible()) Show(true);
-  if (!showName()) return 2;
+  if (!showName()) {
+    finish(kFinished);  // nothing of it is written
+    return 2;
+  }
   if (wholeText) {
     showPage();
     finish(kFinished);
