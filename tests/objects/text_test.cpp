@@ -1,6 +1,8 @@
 // Fonts, glyphs and texts in surfaces. Text itself is drawn with the installed Japanese font.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "display/images/ygp_plugin_host.h"
 #include "display/pictures.h"
 #include "objects/text/font_system.h"
@@ -314,6 +316,14 @@ TEST_F(IconTest, CellsBecomeIconsOfTwoSets) {
   EXPECT_EQ(valueOf(0), 9);  // a full first set leaves a row between them
 }
 
+// Upwards they stand on each other, and are not turned.
+TEST_F(IconTest, NeedTheirHeightInTurnedText) {
+  makeSheet(64, 32);
+  font.SetEscapement(900);
+  ASSERT_EQ(font.LoadIconSet(host, "ICONS.BMP", 2, 16, 32, 1), 0);
+  EXPECT_EQ(font.GetGlyph(1, true, false)->advance, (Point{0, -32}));
+}
+
 TEST_F(IconTest, IconsFollowTheFont) {
   makeSheet(64, 32);
   ASSERT_EQ(font.LoadIconSet(host, "ICONS.BMP", 2, 32, 32, 1), 0);
@@ -355,6 +365,20 @@ TEST_F(GdiTextTest, MeasuresAndDrawsWholeStrings) {
   gdi.lineSpacing = 1 << 30;
   EXPECT_EQ(gdi.DrawStringOnImage(&surface, 0, 0, "a\na"), 2);  // out of all proportion
   EXPECT_EQ(GdiTextFont(fonts()).DrawStringOnImage(&surface, 0, 0, "a"), 1);
+}
+
+TEST_F(GdiTextTest, AnyFormatButTheFirstIsSmooth) {
+  const auto levels = [&](TextFont& each, uint8_t format) {
+    each.SetGlyphFormat(format);
+    surface.FillArgb(0);
+    EXPECT_EQ(each.DrawStringOnImage(&surface, 0, 0, sjis("国")), 0);
+    const std::vector<uint32_t> pixels = pixelsOf(surface);
+    return std::set(pixels.begin(), pixels.end()).size();
+  };
+  EXPECT_EQ(levels(gdi, 0), 2u);
+  EXPECT_GT(levels(gdi, 3), 2u);
+  EXPECT_EQ(levels(font, 0), 2u);
+  EXPECT_EQ(levels(font, 3), 2u);  // refused
 }
 
 TEST_F(GdiTextTest, BackgroundFollowsTheEdge) {

@@ -43,9 +43,9 @@ int GlyphFont::RecreateFont() {
 }
 
 void GlyphFont::SetGlyphFormat(uint8_t format) {
-  const uint8_t old = glyphFormat_;
-  TextFont::SetGlyphFormat(format);
-  if (old != glyphFormat_) cache_.Clear();
+  if (format > k65Levels || format == glyphFormat_) return;
+  glyphFormat_ = format;
+  cache_.Clear();
 }
 
 void GlyphFont::SetRasterParams(int32_t strength, int32_t radius) {

@@ -15,12 +15,12 @@ int IconGlyphSet::Load(YgpPluginHost& host, std::string_view name, int32_t count
   cellWidth_ = cellWidth;
   cellHeight_ = cellHeight;
 
-  // Other directions than the two of ordinary text move the pen along the line.
+  // The cells stay upright, whatever the direction of the text.
   const int32_t angle = static_cast<int32_t>(int64_t{escapement_} * 512 / 3600);
   Glyph cell = cellGlyph();
   if (escapement_ != 0 && escapement_ != 2700) {
     cell.advance = {static_cast<int32_t>(int64_t{cosFixed(angle)} * cellWidth >> 16),
-                    static_cast<int32_t>(-int64_t{sinFixed(angle)} * cellWidth >> 16)};
+                    static_cast<int32_t>(-int64_t{sinFixed(angle)} * cellHeight >> 16)};
   }
   int32_t x = 0, y = 0;
   for (int i = 0; i < 2; ++i) {

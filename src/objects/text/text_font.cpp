@@ -44,10 +44,6 @@ int TextFont::SetEscapement(int32_t tenthsOfDegree) {
   return RecreateFont();
 }
 
-void TextFont::SetGlyphFormat(uint8_t format) {
-  if (format <= k65Levels) glyphFormat_ = format;
-}
-
 int TextFont::SetUnderlineStrike(bool underline, bool strikeOut) {
   underline_ = underline;
   strikeOut_ = strikeOut;

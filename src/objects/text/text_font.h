@@ -49,7 +49,8 @@ class TextFont : public Watched {
   int SetHeight(int32_t height);                                               // the sign does not matter
   int SetBoldItalic(bool bold, bool italic);
   int SetEscapement(int32_t tenthsOfDegree);
-  virtual void SetGlyphFormat(uint8_t format);             // GlyphFormat; other values are refused
+  // GlyphFormat. A GlyphFont refuses larger values, for the system's fonts all but 0 are smooth.
+  virtual void SetGlyphFormat(uint8_t format) { glyphFormat_ = format; }
   int SetUnderlineStrike(bool underline, bool strikeOut);  // shown by a GdiTextFont
   int SetQuality(uint8_t quality);  // of text that the system draws: below 4 hard edges, else smooth ones
   int SetCharSet(uint8_t charSet);  // changes nothing: texts are Japanese, and every face serves them
