@@ -15,15 +15,16 @@ constexpr int kLeastFrequency = 100, kMostFrequency = 100000;
 
 }  // namespace
 
-// Moves the volume between silence and what it was when the fade began; that value is back in force at the end, so that
-// a sound that has faded out can be taken up again.
+// Moves the volume between silence and what it is at the first step, so that scripts may set it after they have begun
+// the fade. That value is back in force at the end: a sound that has faded out can be taken up again.
 class SoundBuffer::FadeTask : public TimedTask {
  public:
   FadeTask(SoundBuffer& buffer, Fade kind, uint32_t milliseconds)
-      : buffer_(&buffer), kind_(kind), ramp_(milliseconds), volume_(buffer.volume_) {}
+      : buffer_(&buffer), kind_(kind), ramp_(milliseconds) {}
 
   bool Update(uint32_t now) override {
     if (!buffer_ || buffer_->fadeTask_ != this) return true;
+    begin();
     if (ramp_.over(now) || !buffer_->IsPlaying()) {
       if (kind_ == Fade::kOut) {
         buffer_->SetVolume(0);
@@ -32,22 +33,28 @@ class SoundBuffer::FadeTask : public TimedTask {
       Finish();
       return true;
     }
-    const int volume = kind_ == Fade::kIn ? ramp_.value(0, volume_, now) : ramp_.value(volume_, 0, now);
+    const int volume = kind_ == Fade::kIn ? ramp_.value(0, *volume_, now) : ramp_.value(*volume_, 0, now);
     if (volume != buffer_->volume_) buffer_->SetVolume(volume);
     return false;
   }
   void Finish() override {
     if (!buffer_ || buffer_->fadeTask_ != this) return;
+    begin();
     buffer_->fadeTask_.reset();
     buffer_->fade_ = Fade::kNone;
-    buffer_->SetVolume(volume_);
+    buffer_->SetVolume(*volume_);
   }
 
  private:
+  void begin() {
+    buffer_->waitsInSilence_ = false;
+    if (!volume_) volume_ = buffer_->volume_;
+  }
+
   Weak<SoundBuffer> buffer_;
   const Fade kind_;
   FadeRamp ramp_;
-  const int volume_;
+  std::optional<int> volume_;
 };
 
 void SoundBuffer::setAttenuation(int volume) {
@@ -78,7 +85,7 @@ void SoundBuffer::copySettings(const SoundBuffer& source) {
 
 int SoundBuffer::SetVolume(int volume) {
   volume_ = std::clamp(volume, 0, 256);
-  setAttenuation(volume_);
+  if (!waitsInSilence_) setAttenuation(volume_);
   return IsLoaded() ? 0 : -1;
 }
 
@@ -132,6 +139,7 @@ int SoundBuffer::FadeIn(TaskList& tasks, uint32_t milliseconds, bool looped) {
     return fail(4);
   }
   if (volume_ == 0) return -1;
+  waitsInSilence_ = true;
   startFade(tasks, Fade::kIn, milliseconds);
   return 0;
 }

@@ -76,6 +76,7 @@ class SoundBuffer : public Watched {
   int attenuation_ = 0;  // in force; a fade-in begins in silence at full volume
   uint32_t frequency_ = 0;
   Fade fade_ = Fade::kNone;
+  bool waitsInSilence_ = false;  // for the first step of a fade-in
   Weak<TimedTask> fadeTask_;
 };
 

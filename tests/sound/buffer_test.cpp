@@ -128,6 +128,31 @@ TEST_F(StaticBufferTest, FadesAreEvenAndLeaveTheVolume) {
   EXPECT_EQ(tasks.FindActive(0), nullptr);
 }
 
+// Scripts begin a fade and then say how loud the sound is to be.
+TEST_F(StaticBufferTest, FadesKnowTheVolumeOfTheirFirstStep) {
+  make("se.ogg", tone(kStereo, 10000));
+  ASSERT_EQ(buffer.Load("se.ogg", kSoundOnly), 0);
+  EXPECT_EQ(buffer.FadeIn(tasks, 1000, true), 0);
+  buffer.SetVolume(128);
+  Samples heard = heardIn(1100);
+  EXPECT_EQ(loudness(heard, 0, 10), 0) << "nor does it click";
+  EXPECT_NEAR(loudness(heard, 507, 50), 0.25, 0.01);
+  EXPECT_NEAR(loudness(heard, 1040, 50), 0.5, 0.01);
+  EXPECT_EQ(buffer.GetVolume(), 128);
+
+  EXPECT_EQ(buffer.FadeOut(tasks, 1000), 0);
+  buffer.SetVolume(256);
+  EXPECT_NEAR(loudness(heardIn(1100), 507, 50), 0.5, 0.01);
+  EXPECT_EQ(buffer.GetVolume(), 256);
+
+  // Also when it never comes to that step.
+  EXPECT_EQ(buffer.FadeIn(tasks, 1000, true), 0);
+  buffer.SetVolume(64);
+  buffer.CancelFade();
+  EXPECT_EQ(buffer.GetVolume(), 64);
+  EXPECT_NEAR(loudness(heardIn(200), 100, 50), 0.25, 0.01);
+}
+
 TEST_F(StaticBufferTest, KeepsSamplesOrLevels) {
   Samples samples = tone(kMono, 200);
   std::fill(samples.begin() + 4410, samples.end(), int16_t{0});  // loud, then silent
