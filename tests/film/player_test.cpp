@@ -187,6 +187,32 @@ TEST(MoviePlayer, FollowsItsOperations) {
   EXPECT_TRUE(movie.IsCompleted());
 }
 
+// Many movies begin a little after 0.
+TEST(MoviePlayer, APausedMovieShowsItsBeginning) {
+  for (const char* container : {"mpeg", "avi", "mp4", "asf"}) {
+    SCOPED_TRACE(container);
+    MovieRecipe recipe = ticking(container, 2);
+    recipe.grey = [](int picture) { return picture == 0 ? 255 : 0; };
+    Player player(recipe);
+    MovieControl& movie = *player.movie;
+    movie.Play();
+    movie.Pause();
+    player.run(0.3);
+    ASSERT_EQ(player.greys.size(), 1u) << "also before it has run";
+    EXPECT_GT(player.greys.back(), 128);
+    movie.Resume();
+    player.run(1);
+    movie.Pause();
+    EXPECT_LT(player.greys.back(), 128);
+    EXPECT_EQ(movie.Seek(0), 0);
+    player.greys.clear();
+    player.run(0.3);
+    ASSERT_EQ(player.greys.size(), 1u);
+    EXPECT_GT(player.greys.back(), 128);
+    EXPECT_EQ(movie.GetPosition(), 0);
+  }
+}
+
 TEST(MoviePlayer, ChangesItsRateWithPictureAndSound) {
   Player player(ticking("mov", 4));
   MovieControl& movie = *player.movie;

@@ -55,6 +55,8 @@ int MoviePlayer::Pause() {
   if (state_ == MovieState::kStopped) return 0;
   halt();
   state_ = MovieState::kPaused;
+  const ScopedHold hold(lock_);
+  moved_ |= !seen_;
   return 0;
 }
 
@@ -158,17 +160,20 @@ bool MoviePlayer::Advance() {
   if (running_) {
     changed = pictures_.advance(time());
   } else {
-    changed = moved_ && pictures_.advance(at_);
+    // The first picture belongs to the place, though many movies begin a little after 0.
+    if (moved_) changed = pictures_.advance(at_) || (!seen_ && pictures_.step());
     for (; steps_ > 0 && pictures_.step(); --steps_) changed = stepped_ = true;
     if (stepped_) at_ = pictures_.shown()->when.from;
   }
   if (changed) pictureTaken_.set();
+  seen_ |= changed;
   return changed;
 }
 
 bool MoviePlayer::IsPictureDue() const {
   const ScopedHold hold(lock_);
-  return running_ ? pictures_.due(time()) : pictures_.due(steps_ > 0 ? INT64_MAX : moved_ ? at_ : INT64_MIN);
+  if (running_) return pictures_.due(time());
+  return pictures_.due(steps_ > 0 || (moved_ && !seen_) ? INT64_MAX : moved_ ? at_ : INT64_MIN);
 }
 
 EngineBitmap* MoviePlayer::GetPicture() { return pictures_.shown() ? &pictures_.shown()->pixels : nullptr; }
@@ -211,7 +216,7 @@ void MoviePlayer::leave() {
   leaving_ = false;
   pictures_.restart();
   const ScopedHold hold(lock_);
-  ready_ = stepped_ = moved_ = false;
+  ready_ = stepped_ = moved_ = seen_ = false;
   steps_ = 0;
   sound_.reset();
 }

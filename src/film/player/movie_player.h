@@ -84,6 +84,7 @@ class MoviePlayer : public MovieControl {
   int32_t steps_ = 0;     // pictures to show while the clock stands
   bool stepped_ = false;  // they have left the sound behind
   bool moved_ = false;    // while it is paused: the picture of the new place is to be seen
+  bool seen_ = false;     // a picture since it was made ready
   MovieTime at_ = 0;      // where it stood last
   mutable MovieClock clock_;
   double rate_ = 1;
