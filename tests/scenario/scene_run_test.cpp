@@ -329,6 +329,53 @@ TEST(SceneRun, AutoPlayShowsAllOfAPageBehindAChoice) {
   EXPECT_GT(last, 0u) << game.told() << game.log;
 }
 
+// Who has the text back reads it, and all of it.
+TEST(SceneRun, AutoPlayShowsAllOfAPageThatComesBackDuringItsVoice) {
+  constexpr int32_t kHistoryKey = 35, kEscape = 1;
+  for (const bool looks : {false, true}) {
+    Voices game;
+    game.settings.config.autoPlayWait = 100;
+    game.settings.config.waitForVoice = 1;
+    game.keys.Bind(kActionTextHistory, 0, kHistoryKey);
+    game.keys.Bind(kActionCancel, 0, kEscape);
+    game.scene("A", "。\n\n【山田|YMD_1】\n一\n二\n三\n四\n五\n六\n\n。");
+    size_t last = 0;
+    game.every([&] {
+      if (game.game->scene && game.game->scene->windows.created())
+        last = std::max(last, game.game->scene->windows.message().shownFrom());
+    });
+    game.tap(SceneReader::kAutoPlayKey);
+    if (looks) game.at(400, [&] { game.tap(kHistoryKey); }).at(700, [&] { game.tap(kEscape); });
+    game.read("A");
+    EXPECT_EQ(last > 0, looks) << game.told() << game.log;
+  }
+}
+
+// From where his speaker stands, whose pictures may begin otherwise than his voices.
+TEST(SceneRun, VoicesComeFromTheirSpeakers) {
+  struct Case {
+    const char* picture;
+    bool left;
+  };
+  for (const Case& each : {Case{"YMD01", true}, Case{"YMX01", true}, Case{"CUP01", false}, Case{"AAA01", false}}) {
+    SCOPED_TRACE(each.picture);
+    Voices game;
+    game.settings.config.voiceFromSpeaker = 1;
+    std::string speakers;
+    for (const char* name : {"AAA", "BBB", "CCC", "DDD", "EEE", "FFF"})
+      speakers += "speaker \"" + std::string(name) + "\", \"\", \"" + name + "\"\n";
+    game.variables = speakers + "speaker \"山田\", \"\", \"YMD\", \"YMX\"\n" + game.variables;
+    DibSurface person;
+    person.Create(100, 100, 32, kPlainSurface);
+    ASSERT_EQ(person.SaveImage(game.images, std::string(each.picture) + ".BMP", 0), 0);
+    game.scene("A", "[SetSprite 0, \"" + std::string(each.picture) + ".BMP\", 1]\n【山田|YMD_1】\nはい");
+    int32_t pan = 0;
+    game.at(400, [&] { pan = game.game->channels.GetChannel(SceneSounds::kVoiceChannel)->pan, game.framesLeft = 0; });
+    game.read("A");
+    EXPECT_EQ(pan < 0, each.left) << pan << game.log;
+  }
+}
+
 // --- Choices.
 
 TEST(SceneRun, TellsScriptsWhatWasChosen) {

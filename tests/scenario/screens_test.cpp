@@ -1,5 +1,7 @@
 // What the game asks and tells the player in its own picture, and how he answers with mouse and keys.
 #include "framework/ui_container.h"
+#include "objects/compositor/draw_stage.h"
+#include "objects/compositor/stage_canvas.h"
 #include "objects/windows/choice_menu.h"
 #include "scenario/scene_reader.h"
 #include "scenario/screens/message_box.h"
@@ -269,6 +271,39 @@ TEST_F(HistoryTest, ScrollsByWheelAndKeys) {
   EXPECT_NE(looks[5], looks[3]);
   EXPECT_EQ(looks[6], looks[5]);
   EXPECT_EQ(looks[7], looks[0]);
+}
+
+TEST_F(HistoryTest, OpensAtOnceAsOftenAsThePlayerWishes) {
+  uint8_t opacity[2] = {};
+  const auto look = [&](int time) { opacity[time] = game.game->scene->windows.panel().sprite().GetOpacity(); };
+  game.at(1500, [&] { look(0), game.tap(kEscape); });
+  game.at(2000, [&] { game.settings.config.menusAtOnce = 1, game.tap(kHistoryKey); });
+  game.at(2100, [&] { look(1), game.framesLeft = 0; });
+  game.read("A");
+  EXPECT_EQ(opacity[0], 255);
+  EXPECT_EQ(opacity[1], 255);
+}
+
+// Pictures are kept behind voiced pages. Those before show the next one, too.
+TEST_F(ScreensTest, AnyPassageOfTheHistoryShowsItsPicture) {
+  constexpr int32_t kHistoryKey = 35, kFirstPassage = 1, kLastPassage = 3;
+  game.scene("A", "[SetBgColor 0xFF0000]\n一\n\n【山田|YMD_1】\n二\n\n[SetBgColor 0x00FF00]\n三\n\n四");
+  game.keys.Bind(kActionTextHistory, 0, kHistoryKey);
+  for (int i = 0; i < 2; ++i) game.at(300 + 200 * i, [&] { game.click(); });
+  game.at(1000, [&] { game.tap(kHistoryKey); });
+  std::vector<uint32_t> seen;
+  const auto look = [&] {
+    DibSurface picture;
+    picture.Create(1280, 720, 32, kPlainSurface);
+    game.game->scene->page(0)->GetStage()->ComposeInto(&picture, 0, 0, true);
+    seen.push_back(picture.GetPixel(5, 5) & 0xFFFFFF);
+  };
+  answer(1500, kLastPassage);
+  game.at(1700, look);
+  answer(1800, kFirstPassage);
+  game.at(2000, [&] { look(), game.framesLeft = 0; });
+  game.read("A");
+  EXPECT_EQ(seen, (std::vector<uint32_t>{0x00FF00, 0xFF0000}));
 }
 
 // Lines broke in other places when an old save was made.

@@ -88,7 +88,8 @@ int LoadVoiceChannel(Game& game, int32_t channel, std::string_view name, const s
   if (name.empty()) return kNobody;
   const bool voicesOn = channels.masterOn && channels.kindOn[kVoiceKind];
   const auto load = [&](const std::string& extension, uint8_t mode) {
-    return channels.LoadChannel(channel, "VOICE\\" + std::string(name) + "." + extension, mode, false) == 0;
+    return channel >= 0 &&
+           channels.LoadChannel(channel, "VOICE\\" + std::string(name) + "." + extension, mode, false) == 0;
   };
   if (voices.extension.empty() && voices.groups.empty())
     return !voicesOn ? kOff : load("OGG", kSoundOnly) ? -1 : kFailed;

@@ -334,8 +334,12 @@ BarResult ButtonBar::quickLoad(int32_t slot) {
 // The scene itself may have hidden the text of the last page.
 bool ButtonBar::textStands() const { return scene_.state.run.waiting || scene_.windows.message().IsVisible(); }
 
+// What the player sees again he reads, also when auto play had hidden it for a voice.
 int ButtonBar::bringBack(bool text, uint32_t milliseconds) {
-  if (text) return scene_.windows.FadeMessageWindow(true, milliseconds, true);
+  if (text) {
+    scene_.run.EndVoiceWait();
+    return scene_.windows.FadeMessageWindow(true, milliseconds, true);
+  }
   scene_.windows.ShowMessageWindow(true, true);
   scene_.windows.SetWindowVisible(false, 0);
   return 0;
@@ -354,7 +358,6 @@ BarResult ButtonBar::hideWindow() {
   };
   if (game.frames.WaitUntil(enough) == kWaitUnwinds) return BarResult::kUnwinds;
   game.channels.PlayChannel(kSwitchSound, false);
-  scene_.run.EndVoiceWait();
   scene_.run.CancelSkip();
   bringBack(text, 0);
   ShowButtonBar(barShown, false);

@@ -105,6 +105,11 @@ class SceneLayers : public Watched {
     explicit operator bool() const { return record != nullptr; }
   };
   SpriteSlot sprite(SpriteId id);
+  struct Character {
+    int32_t index;         // as records keep it
+    int32_t speaker = -1;  // of the game's speakers; -1: nobody who speaks
+  };
+  Character characterOf(std::string_view imageName) const;
   BackgroundRecord& record(int page);
   BackgroundLayer& background(int page) { return backgrounds_[page != 0]; }
   DrawStage* stage(int page) const;  // null when there is no page
@@ -139,7 +144,6 @@ class SceneLayers : public Watched {
   void endOverlay(int page);
   void stopAnimation(std::string_view nextName, int page);
 
-  int32_t characterOf(std::string_view imageName) const;
   static void clearRecord(SpriteRecord& record);
   void release(SpriteEntry& entry);
   void clear(SpriteSlot slot);

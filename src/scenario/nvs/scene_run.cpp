@@ -229,7 +229,7 @@ SceneRun::PageStep SceneRun::waitForTurn(int& result) {
 
 bool SceneRun::showRest() {
   NvsTextWindow& window = scene_.windows.message();
-  if (voiceWait_ == VoiceWait::kOver) return false;  // the player has listened instead
+  if (voiceWait_ != VoiceWait::kNone) return false;  // the player has listened instead
   window.FinishPage();
   if (!window.ShowRest(characterTime())) return false;
   scene_.state.window.textFrom = static_cast<uint16_t>(window.shownFrom());
@@ -284,10 +284,12 @@ void SceneRun::showBar() {
 int32_t SceneRun::voicePan(const std::string& name) const {
   constexpr int32_t kMiddle = kScreenMiddle.x, kFullPan = 5000;
   if (!scene_.game.settings.config.voiceFromSpeaker) return 0;
-  const int32_t character = LoadVoiceChannel(scene_.game, -1, name);
+  constexpr int32_t kAskForSpeaker = -2;
+  const int32_t speaker = LoadVoiceChannel(scene_.game, kAskForSpeaker, name);
   int32_t x = kMiddle;
   forShownSprites(scene_.state, [&](const SpriteRecord& sprite) {
-    if (sprite.characterIndex == character) x = std::clamp(sprite.x, 0, kScreenSize.width);
+    const bool speaks = speaker >= 0 && scene_.layers.characterOf(sprite.imageName.view()).speaker == speaker;
+    if (speaks) x = std::clamp(sprite.x, 0, kScreenSize.width);
   });
   return (x - kMiddle) * kFullPan / kMiddle;
 }

@@ -20,19 +20,20 @@ constexpr int32_t kOtherPicture = 6;
 
 }  // namespace
 
-// The number of the speaker's prefix with which the picture's name begins, as voices have them.
-int32_t SceneLayers::characterOf(std::string_view imageName) const {
+// Whose prefix the picture's name begins with, as voices have them.
+SceneLayers::Character SceneLayers::characterOf(std::string_view imageName) const {
   constexpr size_t kLength = 3;
   const std::string file = GetFileNamePart(imageName, false);
+  const std::vector<VoiceGroup>& speakers = scene_.game.scripts.voices.groups;
   int32_t number = 0;
-  for (const VoiceGroup& speaker : scene_.game.scripts.voices.groups) {
-    for (const std::string& prefix : speaker.prefixes) {
-      if (number == kOtherPicture) return number;
-      if (compareIgnoringCase(prefix.substr(0, kLength), file.substr(0, kLength)) == 0) return number;
+  for (size_t speaker = 0; speaker < speakers.size(); ++speaker) {
+    for (const std::string& prefix : speakers[speaker].prefixes) {
+      if (compareIgnoringCase(prefix.substr(0, kLength), file.substr(0, kLength)) == 0)
+        return {std::min(number, kOtherPicture), static_cast<int32_t>(speaker)};
       ++number;
     }
   }
-  return kOtherPicture;
+  return {kOtherPicture};
 }
 
 // --- Pictures.
@@ -56,7 +57,7 @@ int SceneLayers::SetSpriteImage(SpriteId id, std::string_view name, SpriteDepth 
   const std::string upperName = toUpper(name);
   clearRecord(own);
   own.imageName = upperName;
-  own.characterIndex = characterOf(own.imageName.view());
+  own.characterIndex = characterOf(own.imageName.view()).index;
   own.x = place.x;
   own.y = place.y;
   const RunRecord& options = scene_.state.run;

@@ -85,16 +85,18 @@ TextHistory::~TextHistory() {
 
 // --- What there is.
 
-// Pages of one number form a passage; pictures are recorded behind the page that they belong to.
+// Pages of one number form a passage. Pictures are recorded behind voiced pages, and those before, which have none of
+// their own, show the next one.
 void TextHistory::readEntries() {
   const BacklogList& list = scene_.backlog;
   const NvsTextWindow& message = scene_.windows.message();
   int32_t newest = list.size() - 1, group = -1;
+  size_t unpictured = 0;  // the first passage behind the last picture
   while (newest > 0 && std::holds_alternative<BacklogList::LayerBlock>(list.GetEntry(newest)->data)) --newest;
   for (int32_t i = 0; i < list.size(); ++i) {
     const BacklogList::Data& data = list.GetEntry(i)->data;
     if (const auto* picture = std::get_if<BacklogList::LayerBlock>(&data)) {
-      if (!passages_.empty() && !passages_.back().picture) passages_.back().picture = picture;
+      for (; unpictured < passages_.size(); ++unpictured) passages_[unpictured].picture = picture;
       continue;
     }
     Entry entry{.text = std::get_if<BacklogList::TextBlock>(&data),
@@ -282,11 +284,11 @@ void TextHistory::show(bool on) {
 }
 
 int TextHistory::fade(bool in) {
-  constexpr uint32_t kTime = 200, kOpaque = 255;
-  if (scene_.game.settings.config.menusAtOnce) return 0;
+  constexpr uint32_t kOpaque = 255;
+  const uint32_t time = scene_.game.settings.config.menusAtOnce ? 0 : 200;
   const Stopwatch watch;
-  for (uint32_t elapsed = 0; elapsed < kTime; elapsed = watch.Elapsed()) {
-    const uint32_t opacity = elapsed * kOpaque / kTime;
+  for (uint32_t elapsed = 0; elapsed < time; elapsed = watch.Elapsed()) {
+    const uint32_t opacity = elapsed * kOpaque / time;
     setOpacity(static_cast<uint8_t>(in ? opacity : kOpaque - opacity));
     if (scene_.game.frames.RunFrame() == 0) return -1;
   }
