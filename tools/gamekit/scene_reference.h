@@ -28,7 +28,8 @@ Most scenes live on these:
   [CrossToImage "CG/SEA.YMG", 1000]       another background and no people, within a second; also CrossToBlack 1000
   [TransToImage "CG/SEA.YMG", 20, 1000]   the same in one of 87 patterns, 0 to 86
   [WaitTransition 1]                      until it is there; 1: a click ends it
-  [SpCfade 0, "CG/HARU.YMG", 1]           person 0 to the left; [SpCfade 0, "CG/HARU2.YMG"] changes the face, "" goes
+  [SpCfade 0, "CG/HARU.YMG", 1]           person 0 comes, to the left; [SpCfade 0, "CG/HARU2.YMG"] then changes
+                                          the face, and [SpCfade 0, ""] makes the person leave
   [PlayBgm 3, 1000]                       BGM/BGM03.OGG, faded in, over and over; 0 ends the music
   [PlaySound "SE/BELL.OGG"]               on channel 0; [StopSound 0] ends it
   [FadeWindow 0, 250]                     the picture alone; the next page brings the window back at once,
@@ -79,7 +80,7 @@ Text
 Where it goes on
   Call("label", "scene"), Jump("label", "scene"), Return("label", "scene"): of this scene when that is left out
   LoadScript("scene"), UnloadScript("scene"): keeps it ready. Nop()
-  BranchUnless(place), BranchIf(place): [if] writes them
+  BranchUnless(where), BranchIf(where): [if] writes them
   Choice(0, "a", "b", "c", "d", "e", "f", "g", "h", flag), WaitChoice(): "?" writes them. MarkChoice(index): 0 to 4
   Wait(time), WaitFixed(time): the second ends skipping, as after a choice in a screen of your own
 Backgrounds
