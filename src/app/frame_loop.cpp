@@ -8,6 +8,7 @@
 namespace vn {
 
 int FrameLoop::RunFrame() {
+  constexpr uint32_t kMenuPause = 20;
   Window& window = app_.platform.window();
   FramePacer& pacer = app_.timing.pacer;
   if (app_.stop.unwinds()) return refuse();
@@ -21,6 +22,8 @@ int FrameLoop::RunFrame() {
     app_.passTasks.Tick(now());
     if (paused()) {
       window.waitForEvent(kForever);
+    } else if (window.menuChooses()) {
+      window.waitForEvent(kMenuPause);  // which ends without an event
     } else if (pacer.Tick()) {
       break;
     } else {

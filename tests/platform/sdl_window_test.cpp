@@ -269,6 +269,7 @@ TEST_F(SdlWindowTest, TheMenuBarAddsToTheWindowAndTellsWhatWasChosen) {
   EXPECT_EQ(window().clientSize(), (Size{1000, 800}));
   screen_.act("mousemove 500 0");
   EXPECT_TRUE(becomes(true));
+  EXPECT_FALSE(window().menuChooses());
   EXPECT_EQ(window().pointer(), std::nullopt);
   screen_.act("mousemove 500 400");
   EXPECT_TRUE(becomes(false));

@@ -49,6 +49,7 @@ struct MessageWindowTest : testing::Test {
 
   void frame() {
     game.game->screenInput.EndStep();
+    for (int i = 0; i < drawsBetween; ++i) game.frameTasks.Tick(now());
     for (const WindowEvent& event : game.platform->window().takeEvents()) game.input.Handle(event);
     game.pointer.UpdateMousePosition();
     game.input.Update();
@@ -80,6 +81,7 @@ struct MessageWindowTest : testing::Test {
   SceneOverlayCanvas canvas;
   GlyphFont font{game.platform->fonts()};
   UiWindowEx* window = nullptr;
+  int drawsBetween = 0;  // pictures of something that moves smoothly, between two frames
 };
 
 using Pen = std::pair<int32_t, int32_t>;
@@ -289,12 +291,14 @@ TEST_F(MessageWindowTest, ShowsWhatThePlayerHasTurnedTo) {
   ASSERT_EQ(window->state(), UiWindowEx::kFinished);
   start("あ", true);
   EXPECT_EQ(window->state(), UiWindowEx::kSkipped) << "it was read";
-  start("い$");
-  frames(3);
-  tap();
-  ASSERT_EQ(window->state(), UiWindowEx::kFinished);
-  start("あ", true);
-  EXPECT_EQ(window->state(), UiWindowEx::kReady);
+  for (drawsBetween = 0; drawsBetween < 3; ++drawsBetween) {
+    start("い$");
+    frames(3);
+    tap();
+    ASSERT_EQ(window->state(), UiWindowEx::kFinished);
+    start("あ", true);
+    EXPECT_EQ(window->state(), UiWindowEx::kReady) << drawsBetween;
+  }
 }
 
 TEST_F(MessageWindowTest, NamesStandInAWindowOfTheirOwn) {

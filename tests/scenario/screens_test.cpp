@@ -9,7 +9,7 @@
 namespace vn {
 namespace {
 
-constexpr int32_t kEscape = 1, kF2 = 60, kShift = 42, kMenuKey = 50;
+constexpr int32_t kEscape = 1, kF2 = 60, kShift = 42, kMenuKey = 50, kLeft = 203;
 
 struct ScreensTest : testing::Test {
   ScreensTest() {
@@ -72,6 +72,17 @@ TEST_F(ScreensTest, QuestionsAreAnsweredByMouseAndKeys) {
          game.at(game.time() + 300, [&] { game.tap(SceneReader::kDecideKey); });
        },
        0},
+      {{.kind = Box::Kind::kYesNo, .text = "?", .underPointer = true},
+       [&] {
+         game.tap(kF2);  // as if nothing were lit yet
+         game.RunFrame();
+         game.at(game.time() + 300, [&] { game.tap(kLeft); });
+         game.at(game.time() + 400, [&] { game.tap(SceneReader::kDecideKey); });
+       },
+       1},
+      {{.kind = Box::Kind::kYesNo, .text = "?", .defaultButton = 0},
+       [&] { game.at(game.time() + 60, [&] { game.tap(SceneReader::kDecideKey); }); },  // while the box opens
+       1},
       {{.text = "!"}, [&] { game.framesLeft = 5; }, Box::kUnwinds},
   };
   for (const Case& each : cases) {
@@ -188,6 +199,17 @@ TEST_F(ScreensTest, AScriptForbidsSavesInTheMiddleOfAScene) {
 }
 
 // --- The system menu.
+
+TEST_F(ScreensTest, AutoPlayWaitsAnewBehindTheMenu) {
+  game.settings.config.autoPlayWait = 1000;
+  game.tap(SceneReader::kAutoPlayKey);
+  game.at(800, [&] { game.tap(kMenuKey); });
+  game.at(1200, [&] { game.tap(kEscape); });
+  game.read("A");
+  int32_t second = 0;
+  EXPECT_EQ(std::sscanf(game.told().c_str() + game.told().find('\n') + 1, "い %d", &second), 1) << game.told();
+  EXPECT_NEAR(second, 1200 + 1000 + 150, 100);
+}
 
 TEST_F(ScreensTest, TheMenuDoesWhatTheBarDoes) {
   constexpr int32_t kAutoPlay = 0, kQuickSave = 7, kTitle = 10, kQuit = 11;

@@ -345,6 +345,11 @@ bool SdlWindow::menuOpen() const {
   return state_.menuOpen;
 }
 
+bool SdlWindow::menuChooses() const {
+  const std::lock_guard lock(mutex_);
+  return state_.menuChooses;
+}
+
 // Where everything lies, after a change of size, picture or menu.
 void SdlWindow::layOut() {
   if (!screen_) return;

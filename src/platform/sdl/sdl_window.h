@@ -57,6 +57,7 @@ class SdlWindow final : public Window {
   void setMenuDelay(uint32_t milliseconds) override;
   void setMenuKeys(MenuKeys keys) override;
   bool menuOpen() const override;
+  bool menuChooses() const override;
   void setPictureSize(Size size) override;
   void update(const uint32_t* pixels, int32_t pitchBytes, std::span<const Rect> changed) override;
   void setMovie(MovingPicture* movie, const Rect& place) override;
@@ -98,7 +99,7 @@ class SdlWindow final : public Window {
  private:
   // What any thread may ask.
   struct State {
-    bool open = false, active = false, minimised = false, fullScreen = false, menuOpen = false;
+    bool open = false, active = false, minimised = false, fullScreen = false, menuOpen = false, menuChooses = false;
     Size client;
     std::optional<Point> position;
     Rect place;  // of the picture in the client area

@@ -322,6 +322,7 @@ void SdlWindow::followMenu() {
   {
     const std::lock_guard lock(mutex_);
     changed = std::exchange(state_.menuOpen, open) != open;
+    state_.menuChooses = menu_->open();
   }
   const bool above = open || (menu_->barShown() && at.y < menu_->barHeight());
   if (above != menuHadPointer_) {

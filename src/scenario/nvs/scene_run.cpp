@@ -238,8 +238,10 @@ bool SceneRun::showRest() {
 
 // The voice speaks the whole page: what the window has no room for is shown meanwhile.
 bool SceneRun::autoPlayTurns() {
+  constexpr uint32_t kAway = 200;  // milliseconds: the player was on another screen, in the window's menu or a dialog
   if (!scene_.state.run.autoPlay) return false;
-  if (!std::exchange(pageComplete_, true)) pageTime_.Reset();
+  const bool back = now() - std::exchange(autoPlayedAt_, now()) > kAway;
+  if (!std::exchange(pageComplete_, true) || back) pageTime_.Reset();
   const AppConfig& config = scene_.game.settings.config;
   const bool goesOn = scene_.windows.message().goesOn() && voiceWait_ == VoiceWait::kNone;
   const bool speaks = !goesOn && scene_.game.channels.IsChannelPlaying(kVoice);
@@ -315,13 +317,9 @@ void SceneRun::StopVoice(bool pageTurned) {
 
 // --- The player's screens, and the pointer.
 
-void SceneRun::BeginMenuPause() {
-  EndPointerHide();
-  pageTime_.Pause();
-}
+void SceneRun::BeginMenuPause() { EndPointerHide(); }
 
 void SceneRun::EndMenuPause() {
-  pageTime_.Resume();
   ResetPointerTracking();
   CancelSkip();
 }

@@ -130,6 +130,7 @@ class SceneRun {
   VoiceWait voiceWait_ = VoiceWait::kNone;
   Stopwatch pageTime_;
   bool pageComplete_ = false;  // pageTime_ runs since then
+  uint32_t autoPlayedAt_ = 0;  // when auto play has last looked at the page
   Point pointer_{-1, -1};
   bool pointerHidden_ = false;
 };
