@@ -56,6 +56,7 @@ class SteadySource {
     picture_.pixels = copy_.get();
   }
   const PixelArea& operator*() const { return picture_; }
+  const PixelArea* operator->() const { return &picture_; }
 
  private:
   PixelArea picture_;

@@ -1,7 +1,10 @@
 // Drawing in another size, mirrored or not.
+#include <algorithm>
+#include <utility>
+
+#include "pixelops/nearest_stretch.h"
 #include "pixelops/operations.h"
 #include "pixelops/resample.h"
-#include "pixelops/sampling.h"
 #include "pixelops/smooth_stretch.h"
 
 namespace vn {
@@ -83,12 +86,23 @@ Drawn<int> StretchBltRect(EngineBitmap& to, EngineBitmap& from, const Size* size
     }
     return {0, drawn};
   }
-  for (int32_t i = 0; i < rows.count; ++i) {
-    const uint32_t* const from = pixelAt(*steady, 0, (rows.start + i * rows.step) >> 16);
-    uint32_t* const row = pixelAt(target, columns.first, rows.first + i);
-    blendSampled(row, columns.count, rule, opacity, [&](uint32_t* out, int32_t first, int32_t count) {
-      sampleRow(out, count, from, columns.start + first * columns.step, columns.step);
-    });
+  for (int32_t first = 0; first < columns.count; first += NearestColumns::kMost) {
+    const int32_t count = std::min(NearestColumns::kMost, columns.count - first);
+    const NearestColumns strip(steady->width, columns.start + first * columns.step, columns.step, count);
+    std::array<uint32_t, NearestColumns::kMost> pixels;
+    int64_t sampled = -1;  // the source row that the last row shows
+    const uint32_t* last = nullptr;
+    for (int32_t i = 0; i < rows.count; ++i) {
+      uint32_t* const row = pixelAt(target, columns.first + first, rows.first + i);
+      const int64_t y = (rows.start + i * rows.step) >> 16;
+      if (std::exchange(sampled, y) != y) {
+        strip.row(rule ? pixels.data() : row, pixelAt(*steady, 0, y));
+      } else if (!rule) {
+        std::copy_n(last, count, row);
+      }
+      last = row;
+      if (rule) rule(row, pixels.data(), count, opacity);
+    }
   }
   return {0, drawn};
 }

@@ -12,6 +12,8 @@
 #if defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__) && \
     !defined(__SANITIZE_THREAD__)
 #define KERNEL __attribute__((target_clones("avx2", "default"), flatten))
+// Where the two must differ in their source: marks each of them, "avx2" or "default".
+#define KERNEL_VERSION(level) __attribute__((target(level)))
 #else
 #define KERNEL
 #endif
