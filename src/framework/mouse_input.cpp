@@ -151,16 +151,24 @@ void MouseInput::ShowImageCursor(bool visible) {
   if (image_) image_->SetVisible(visible);
 }
 
+// Games that hid the system's pointer for it get that back.
+void MouseInput::dropImageCursor() {
+  if (!image_ && !image_.lost()) return;
+  if (image_) image_->SetVisible(false);
+  image_.reset();
+  SetSystemCursorVisible(wanted_);
+}
+
 int MouseInput::SetImageCursor(RegistryMember* image, uint32_t frames, uint32_t frameTime, bool pingPong, int32_t hotX,
                                int32_t hotY) {
   constexpr uint8_t kPictureOfTheDisplay = 0;  // patterns and movies are more than that
   auto* picture = image && image->GetKind() == kPictureOfTheDisplay ? dynamic_cast<PointerPicture*>(image) : nullptr;
   if (!picture) {
-    if (image_) image_->SetVisible(false);
-    image_.reset();
+    dropImageCursor();
     return image ? 3 : 0;
   }
   if (!picture->HasPicture()) return 1;
+  if (image_ && frame_ > 0) picture_->SetSourceOffset(base_.x, base_.y);  // it may be set once more
   if (image_ && image_.get() != image) image_->SetVisible(false);
   image_ = image;
   picture_ = picture;
@@ -180,10 +188,7 @@ int MouseInput::SetImageCursor(RegistryMember* image, uint32_t frames, uint32_t 
 }
 
 void MouseInput::DrawImageCursor() {
-  if (image_.lost()) {
-    image_.reset();
-    SetSystemCursorVisible(wanted_);
-  }
+  if (image_.lost()) dropImageCursor();
   if (!image_ || !imageShown_) return;
   const bool inside = position_.x >= 0 && position_.y >= 0;
   image_->SetVisible(inside);

@@ -67,6 +67,7 @@ class MouseInput : public InputDevice {
  private:
   bool outside() const;
   void ShowImageCursor(bool visible);
+  void dropImageCursor();
 
   Window& window_;
   Point position_{-2, -2};

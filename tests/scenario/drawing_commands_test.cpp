@@ -254,6 +254,50 @@ TEST_F(DrawingCommands, PrimitivesStandOnTheDisplay) {
             1111111111);
 }
 
+// A pattern without a target, also one whose target has gone, stands where its picture does.
+TEST_F(DrawingCommands, PatternsAreFoundWhereTheyAreSeen) {
+  EXPECT_EQ(game.run(R"(
+    local image = CreateSurfaceImage(8, 6)
+    local target = CreateSurfaceImage(20, 6)
+    local bare = CreatePatternObject(0, image, 12, 2, 1, 64)
+    local drawn = CreatePatternObject(target, image, 12, 2, 1, 64)
+    retNvsExp = HitTestDisplayObject(bare, 3, 3, 0) and HitTestDisplayObject(bare, 3, 3, 1)
+    retNvsExp = retNvsExp * 10 + (HitTestDisplayObject(bare, 1, 3, 0) == 0 and HitTestDisplayObject(bare, 10, 3, 1) == 0)
+    retNvsExp = retNvsExp * 10 + (HitTestDisplayObject(drawn, 12, 3, 0) == 1)
+    DestroyObject(&target)
+    retNvsExp = retNvsExp * 10 + (HitTestDisplayObject(drawn, 3, 3, 0) == 1 and HitTestDisplayObject(drawn, 12, 3, 1) == 0)
+    DestroyObject(&image)
+    retNvsExp = retNvsExp * 10 + (HitTestDisplayObject(drawn, 3, 3, 0) == 0 and HitTestDisplayObject(bare, 3, 3, 1) == 0)
+  )"),
+            11111);
+}
+
+TEST_F(DrawingCommands, APictureFollowsThePointer) {
+  EXPECT_EQ(game.run(R"(
+    local image = CreateSurfaceImage(40, 6)
+    local hand = CreateImageRect(image, 10, 0, 20, 6, 0, 0)
+    local canvas = CreateCanvasRect(CreateCanvasImage(9, 9, 32, 1))
+    AttachAfterEqual(hand, 5, 1)
+    retNvsExp = SetImageCursor(canvas, 0, 0, 0, 0, 0) == 3 and SetImageCursor(hand, 3, 100, 0, 4, 2) == 0
+  )"),
+            1);
+  MouseInput& mouse = game.input.mouse;
+  RegistryMember* const hand = mouse.imageCursor();
+  ASSERT_TRUE(hand);
+  EXPECT_FALSE(mouse.systemCursorShown());
+  game.display.screenSize = {64, 64};
+  PixelSurface& back = *game.display.GetBackSurface();
+  mouse.SetPosition({24, 12});
+  game.input.Update();
+  EXPECT_EQ((Point{hand->GetX(), hand->GetY()}), (Point{20, 10}));
+  EXPECT_TRUE(hand->HitTest(29, 15, true));
+  EXPECT_FALSE(hand->HitTest(30, 15, true));
+  EXPECT_EQ(game.display.primitives.DrawAll(back, back.bounds()), 0);
+  mouse.SetImageCursor(nullptr, 0, 0, false, 0, 0);
+  EXPECT_TRUE(mouse.systemCursorShown());  // the player must not be left without a pointer
+  EXPECT_FALSE(hand->IsVisible());
+}
+
 // The key's colour is see-through on the display, whatever else is drawn on the canvas; for who copies from the canvas
 // it is a colour like any other.
 TEST_F(DrawingCommands, ACanvasHasItsKeyOnTheDisplayAlone) {

@@ -78,7 +78,8 @@ Rect BlitPrimitive::placeOf(const Rect& inPicture) const {
 bool BlitPrimitive::HitTest(int32_t x, int32_t y, bool pixelTest) const {
   Rect bounds;
   if (!GetBounds(bounds) || !bounds.contains(Point{x, y})) return false;
-  const uint32_t key = shown()->GetColorKey();
+  const EngineBitmap* const picture = shown();  // null: it is drawn in another way
+  const uint32_t key = picture ? picture->GetColorKey() : kNoColorKey;
   if (!pixelTest || key == kNoColorKey) return true;
   const Rect from = part();
   const auto column = static_cast<int32_t>(from.left + (int64_t{x} - bounds.left) * from.width() / bounds.width());
