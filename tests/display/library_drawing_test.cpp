@@ -95,6 +95,32 @@ TEST_F(LibraryDrawing, PartsFitTogether) {
   }
 }
 
+TEST_F(LibraryDrawing, QuarterTurnsKeepEveryPixel) {
+  constexpr int32_t kWidth = 6, kHeight = 4, kAt = 20;
+  DibSurface source;
+  source.Create(kWidth, kHeight, 32, 0);
+  source.setHasAlpha(true);
+  for (int32_t i = 0; i < kWidth * kHeight; ++i) source.SetPixel(i % kWidth, i / kWidth, 0xFF000001 + i);
+  const auto pixel = [&](int32_t x, int32_t y) { return source.GetPixel(x, y); };
+  for (int32_t turns = 0; turns < 8; ++turns) {
+    DibSurface surface;
+    surface.Create(40, 40, 32, kWithRegion);
+    const int32_t angle = turns % 4 * 128;
+    const int code = turns < 4 ? surface.BltRotated(&source, 0, kAt, kAt, angle, 65536)
+                               : surface.BltRotatedInverse(&source, 0, kAt, kAt, angle, 65536, 255);
+    ASSERT_EQ(code, 0);
+    for (int32_t y = 0; y < 40; ++y) {
+      for (int32_t x = 0; x < 40; ++x) {
+        const int32_t dx = x - kAt, dy = y - kAt;
+        const Point from[] = {{dx, dy}, {-1 - dy, dx}, {-1 - dx, -1 - dy}, {dy, -1 - dx}};  // turned to the left
+        const Point at = from[turns % 4];
+        const uint32_t wanted = source.GetFullRect().contains(at) ? pixel(at.x, at.y) & 0xFFFFFF : 0;
+        ASSERT_EQ(surface.GetPixel(x, y) & 0xFFFFFF, wanted) << turns << ": " << x << ", " << y;
+      }
+    }
+  }
+}
+
 TEST_F(LibraryDrawing, NothingVisibleIsNoFailure) {
   DibSurface surface, source;
   surface.Create(8, 8, 32, kWithRegion);

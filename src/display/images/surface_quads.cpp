@@ -56,12 +56,13 @@ class Rotation {
     return {corner(0, 0), corner(width_, 0), corner(0, height_), corner(width_, height_)};
   }
 
+  // Pixels lie around whole numbers.
   Corners exactCorners() const {
     const double c = cosDouble(angle_), s = sinDouble(angle_);
     const auto corner = [&](int64_t x, int64_t y) {
       const double dx = static_cast<double>(x - turnX_), dy = static_cast<double>(y - turnY_);
-      return PointF{static_cast<double>(x_ + turnX_) + dx * c - dy * s,
-                    static_cast<double>(y_ + turnY_) + dx * s + dy * c};
+      return PointF{static_cast<double>(x_ + turnX_) - 0.5 + dx * c - dy * s,
+                    static_cast<double>(y_ + turnY_) - 0.5 + dx * s + dy * c};
     };
     return {corner(0, 0), corner(width_, 0), corner(0, height_)};
   }
