@@ -108,5 +108,24 @@ TEST(PixelSurface, IsDrawnFromLikeAnyPicture) {
   EXPECT_EQ(target.GetPixel(0, 0), 0x00FC00u);
 }
 
+TEST(SurfaceImage, IsDrawnInTheNearestColoursOfAPalette) {
+  SurfaceImage picture;
+  picture.Create(8, 6);
+  picture.Fill(250, 10, 0);
+  const Rect corner{0, 0, 2, 2};
+  picture.GetSurface()->Fill(0, 200, 0, 0, &corner);
+  DibSurface target;
+  target.Create(20, 6, 8, kWithContext);
+  constexpr uint32_t kColors[] = {0, 0x00FF00, 0xFF0000};
+  target.SetPalette(kColors, 3, 0);
+  EXPECT_EQ(target.BltFromObject(&picture, 4, 0), 0);
+  EXPECT_EQ(target.GetPixel(3, 0), 0u);
+  EXPECT_EQ(target.GetPixel(5, 1), 1u);
+  EXPECT_EQ(target.GetPixel(6, 1), 2u);
+  EXPECT_EQ(target.StretchBltFromObject(&picture, nullptr, 0, 0), 0);
+  EXPECT_EQ(target.GetPixel(3, 0), 1u);
+  EXPECT_EQ(target.GetPixel(19, 5), 2u);
+}
+
 }  // namespace
 }  // namespace vn
