@@ -92,6 +92,49 @@ TEST_F(SpriteEffects, OverlappingSpritesChangeWithoutTheBackgroundBetween) {
   EXPECT_EQ(pixel(10, 3), 0xFF0000u);
 }
 
+// Also pictures that have no alpha, a colour key, or a palette.
+TEST_F(SpriteEffects, OpaquePicturesChangeWithoutTheBackgroundBetween) {
+  enum Look { kAlpha, kOpaque, kKeyed, kPalette };
+  for (const Look from : {kAlpha, kOpaque, kKeyed, kPalette}) {
+    for (const Look to : {kAlpha, kOpaque, kKeyed, kPalette}) {
+      DibSurface images[2];
+      Sprite sprites[2];
+      for (int i = 0; i < 2; ++i) {
+        const Look look = i == 0 ? from : to;
+        DibSurface& image = images[i];
+        image.Create(8, 6, look == kPalette ? 8 : 32, kPlainSurface);
+        if (look == kPalette) {
+          constexpr uint32_t kColors[] = {0x00FF00, 0xFF0000};
+          image.SetPalette(kColors, 2, 0);
+          image.Fill(1, 0, 0);
+        } else {
+          image.FillArgb(look == kAlpha ? 0xFFFF0000 : 0xFF0000);
+          image.setHasAlpha(look == kAlpha);
+        }
+        if (look == kKeyed) {
+          image.SetPixel(0, 0, 0x00FF00);
+          image.SetColorKeyRGB(0, 255, 0);
+        }
+        sprites[i].SetImage(&image, nullptr, 0, 0);
+        page->GetStage()->mainList.Insert(&sprites[i], 100, 0);
+      }
+      ASSERT_TRUE(begin("sp_cfade", {&sprites[1], &sprites[0], 50, 1000, 0}));
+      EXPECT_EQ(pixel(5, 3), 0xFF0000u);
+      tick(16);
+      for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(pixel(5, 3), 0xFF0000u) << from << " to " << to;
+        if (from == kKeyed && to == kKeyed) {
+          EXPECT_EQ(pixel(0, 0), 0x0000FFu);
+        }
+        tick(300);
+      }
+      tick(200);
+      EXPECT_EQ(pixel(5, 3), 0xFF0000u);
+      EXPECT_FALSE(sprites[0].IsVisible());
+    }
+  }
+}
+
 TEST_F(SpriteEffects, SpritesApartFadeByThemselves) {
   DibSurface oldImage, newImage, outImage;
   auto old = sprite(oldImage, 0xFF0000, {0, 0, 4, 4});

@@ -88,8 +88,8 @@ int32_t swing(int64_t amplitude, int64_t bend, double part) {
 
 }  // namespace
 
-Point PathWalk::At(const Place& place) const {
-  const Point at = path.At(place.from, place.to, place.part, curved_);
+Point PathWalk::At(const Place& place, PointF beside) const {
+  const Point at = path.At(place.from, place.to, place.part, curved_, beside);
   const PathKey& to = place.to;
   return {clampTo32(int64_t{at.x} + swing(to.swing.x, to.bend.x, place.part)),
           clampTo32(int64_t{at.y} + swing(to.swing.y, to.bend.y, place.part))};

@@ -25,7 +25,7 @@ class PathWalk {
   void Begin(uint32_t segmentTime);
   // Nothing at the end of the way. `serve` gets the other commands that are passed: depths and anchors.
   std::optional<Place> Advance(uint32_t now, const std::function<void(const PathKey&)>& serve);
-  Point At(const Place& place) const;  // with the swing
+  Point At(const Place& place, PointF beside = {}) const;  // with the swing; as SplinePath::At
 
  private:
   void serve(const PathKey& key);

@@ -1,9 +1,24 @@
 #include "effects/sprite/sp_cfade_effect.h"
 
+#include "effects/sprite/seen_pixels.h"
 #include "objects/compositor/stage_canvas.h"
 #include "words/args.h"
 
 namespace vn {
+
+namespace {
+
+// As the picture stands, whatever its alpha says. What lies beside a turned one has none.
+bool isCopied(const Sprite& sprite) {
+  return sprite.GetBlendMethod() == static_cast<uint8_t>(BlendMethod::kCopy) && !sprite.rotated();
+}
+// Others change what lies behind them, which only the page can show.
+bool composable(const Sprite& sprite) {
+  const auto method = static_cast<BlendMethod>(sprite.GetBlendMethod());
+  return method == BlendMethod::kAlpha || method == BlendMethod::kCopy || sprite.picture().surface->GetBits() == 8;
+}
+
+}  // namespace
 
 int SpCfadeEffect::Start(StageCanvas* page, const Args& args) {
   DrawNode* node = args.object<DrawNode>(0);
@@ -32,24 +47,21 @@ int SpCfadeEffect::compose(StageCanvas* page, uint32_t priority) {
   fadesNew_ = screen->ClipToClip(to);
   if (!fadesOld_ || !fadesNew_ || from.intersected(to).empty()) return 0;
 
+  if (screen->GetBits() != 32 || !composable(*old_) || !composable(*new_)) return 0;
+
+  auto composite = std::make_unique<Composite>();
   const Rect both = from.united(to);
-  const auto part = [&](const Sprite& sprite, const Rect& seen) {
+  const auto part = [&](const Sprite& sprite, const Rect& seen, DibSurface& copy) {
     const Sprite::Picture picture = sprite.picture();
     const Rect& whole = sprite.GetDestRect();
-    return PictureFade::Part{picture.surface,
+    return PictureFade::Part{withAlpha(*picture.surface, !isCopied(sprite), copy),
                              Rect::at(picture.rect.left + seen.left - whole.left,
                                       picture.rect.top + seen.top - whole.top, seen.width(), seen.height()),
                              {seen.left - both.left, seen.top - both.top}};
   };
-  const PictureFade::Part oldPart = part(*old_, from), newPart = part(*new_, to);
-  // Pictures without alpha have nothing to compose by.
-  for (const Sprite* sprite : {old_.get(), new_.get()}) {
-    if (sprite->picture().surface->GetBits() != 32 ||
-        sprite->GetBlendMethod() != static_cast<uint8_t>(BlendMethod::kAlpha)) {
-      return 0;
-    }
-  }
-  auto composite = std::make_unique<Composite>();
+  const PictureFade::Part oldPart = part(*old_, from, composite->copies[0]),
+                          newPart = part(*new_, to, composite->copies[1]);
+  if (!oldPart.picture || !newPart.picture) return 5;
   const Size size{static_cast<int32_t>(both.width()), static_cast<int32_t>(both.height())};
   if (composite->fade.Begin(size, oldPart, newPart) != 0 ||
       composite->sprite.SetImage(&composite->fade.surface, nullptr, both.left, both.top) != 0) {

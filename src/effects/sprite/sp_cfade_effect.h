@@ -26,6 +26,7 @@ class SpCfadeEffect : public LayerEffect {
   Weak<Sprite> old_, new_;
   bool fadesOld_ = false, fadesNew_ = false;  // they have a picture, and it can be seen
   struct Composite {
+    DibSurface copies[2];  // of pictures without an alpha of their own
     PictureFade fade;
     Sprite sprite;  // shows it
   };

@@ -4,6 +4,7 @@
 
 #include "base/number.h"
 #include "display/images/library_operations.h"
+#include "effects/sprite/seen_pixels.h"
 #include "objects/compositor/draw_stage.h"
 #include "words/args.h"
 
@@ -118,7 +119,9 @@ void SpChangeEffect::alignStarts(const Pictures& given) {
 int SpChangeEffect::compose(const Pictures& given, uint32_t priority) {
   constexpr int64_t kMostPixels = 64 << 20;
   auto made = std::make_unique<Composite>();
-  DibSurface *first = &given.oldImage, *second = &given.newImage;
+  DibSurface* first = withAlpha(given.oldImage, given.oldImage.hasAlpha(), made->copies[0]);
+  DibSurface* second = withAlpha(given.newImage, given.newImage.hasAlpha(), made->copies[1]);
+  if (!first || !second) return 4;
   if (zooms_) {
     const bool shrinks = second->GetWidth() < first->GetWidth();
     if (shrinks) {
@@ -133,23 +136,12 @@ int SpChangeEffect::compose(const Pictures& given, uint32_t priority) {
     }
     constexpr uint32_t kSmooth = 1;
     ImageStretchBlt(made->scaled, first, BlendMethod::kCopy, kSmooth, 255, false, &size, 0, 0, nullptr);
-    made->scaled.setHasAlpha(first->hasAlpha());
+    made->scaled.setHasAlpha(true);
     const int32_t middle = given.screen.width / 2;
     made->scaled.SetOffsetX(middle - truncated((middle - first->GetOffsetX()) * growth));
     made->scaled.SetOffsetY(second->GetOffsetY());
     ratio_ = 1 / growth;
     first = &made->scaled;
-  }
-  // Pictures without alpha are not see-through.
-  DibSurface** pictures[] = {&first, &second};
-  for (int i = 0; i < 2; ++i) {
-    DibSurface& picture = **pictures[i];
-    if (picture.GetBits() != 32) return 4;
-    if (picture.hasAlpha()) continue;
-    if (made->opaque[i].CreateLike(&picture, kPlainSurface) != 0) return 4;
-    ImageFillMask(made->opaque[i], 255, nullptr);
-    made->opaque[i].setHasAlpha(true);
-    *pictures[i] = &made->opaque[i];
   }
   const auto place = [](const DibSurface& image) {
     return Rect::at(image.GetOffsetX(), image.GetOffsetY(), image.GetWidth(), image.GetHeight());
@@ -244,7 +236,7 @@ void SpChangeEffect::show(const PathWalk::Place& place, uint32_t elapsed) {
     redrawn = composite_->fade.Show(mode_ == kFadeBack ? 255 - level : level);
   }
   Sprite& own = *walk_.sprite;
-  walk_.Show(place);
+  walk_.Show(place, {lead_.x * (1 - part) + drift_.x * part, lead_.y * (1 - part) + drift_.y * part});
   bool turned = false;
   if (zooms_) {
     const auto& [from, to, way] = place;
@@ -258,7 +250,6 @@ void SpChangeEffect::show(const PathWalk::Place& place, uint32_t elapsed) {
     Rect whole = composite_->fade.surface.GetFullRect();
     own.InvalidateImageRect(whole);
   }
-  own.MoveBy(truncated(lead_.x * (1 - part) + drift_.x * part), truncated(lead_.y * (1 - part) + drift_.y * part));
 }
 
 void SpChangeEffect::Finish() {

@@ -40,8 +40,8 @@ class SpChangeEffect : public LayerEffect {
   SpriteWalk walk_;  // of the sprite that is seen moving
   Weak<Sprite> old_, new_;
   struct Composite {
-    DibSurface scaled;  // the narrower picture at the other one's width
-    DibSurface opaque[2];
+    DibSurface scaled;     // the narrower picture at the other one's width
+    DibSurface copies[2];  // of pictures without an alpha of their own
     PictureFade fade;
     Sprite sprite;  // shows it
   };

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "base/number.h"
+#include "effects/sprite/seen_pixels.h"
+#include "objects/compositor/draw_stage.h"
 #include "words/args.h"
 
 namespace vn {
@@ -16,22 +18,26 @@ constexpr bool fromFarEdge(uint8_t edge) { return edge % 2 == 1; }
 
 int SpGfadeEffect::Start(StageCanvas*, const Args& args) {
   auto* sprite = args.object<Sprite>(0);
-  if (!sprite || !sprite->image() || sprite->image()->GetBits() != 32) return 1;
+  if (!sprite || !sprite->image()) return 1;
   sprite->SetVisible(true);
   time_ = {args.word(1), realOr(args.text(4), 0)};
-  if (time_.duration() == 0) return -1;
+  const DrawStage* stage = sprite->list() ? sprite->list()->stage() : nullptr;
+  const bool fades = !stage || !stage->target() || stage->target()->GetBits() == 32;
+  if (time_.duration() == 0 || !fades) return -1;
   edge_ = std::min<uint8_t>(args.byte(2), 3);
   border_ = args.word(3) & 0xFFFF;
   drawsWhileIdle_ = args.hasText(4);
-  if (picture_.CreateLike(sprite->image(), kPlainSurface) != 0) return 3;
+  const DibSurface& image = *sprite->image();
+  if (picture_.Create(image.GetWidth(), image.GetHeight(), 32, kPlainSurface) != 0) return 3;
+  picture_.SetOffsetX(image.GetOffsetX());
+  picture_.SetOffsetY(image.GetOffsetY());
   picture_.setHasAlpha(true);
-  picture_.SetRawColorKey(kNoColorKey);  // what it hides becomes see-through
   picture_.FillArgb(0, &sprite->sourceRect());
   sprite_ = sprite;
   image_ = sprite->image();
   blendMethod_ = sprite->GetBlendMethod();
   sprite->ReplaceImage(&picture_);
-  if (blendMethod_ == static_cast<uint8_t>(BlendMethod::kCopy)) {
+  if (image_->GetBits() == 8 || blendMethod_ == static_cast<uint8_t>(BlendMethod::kCopy)) {
     sprite->SetBlendMethod(static_cast<uint8_t>(BlendMethod::kAlpha));
   }
   return 0;
@@ -69,17 +75,16 @@ void SpGfadeEffect::show(int32_t way) {
   (side ? changed.right : changed.bottom) -= far ? first : length - last;
   // The sprite may show a part that lies beside its image, which scripts may also make anew.
   changed = changed.intersected(picture_.GetFullRect()).intersected(image_->GetFullRect());
-  if (changed.empty() || image_->GetBits() != 32) return;
-  const bool alpha = image_->hasAlpha();
-  const uint32_t key = image_->GetColorKey();
+  if (changed.empty()) return;
+  const SeenPixels pixels(*image_, image_->hasAlpha());
   for (int32_t y = changed.top; y < changed.bottom; ++y) {
-    const auto* from = reinterpret_cast<const uint32_t*>(image_->GetRowPointer(y));
+    const auto from = pixels.row(y);
     auto* to = reinterpret_cast<uint32_t*>(picture_.GetRowPointer(y));
     for (int32_t x = changed.left; x < changed.right; ++x) {
       const int32_t place = side ? x - source.left : y - source.top;
       const uint32_t seen = weight(way, far ? length - 1 - place : place);
-      const uint32_t opacity = key != kNoColorKey && from[x] == key ? 0 : alpha ? from[x] >> 24 : 255;
-      to[x] = (from[x] & 0xFFFFFF) | (opacity * seen + 127) / 255 << 24;
+      const uint32_t pixel = from(x);
+      to[x] = (pixel & 0xFFFFFF) | ((pixel >> 24) * seen + 127) / 255 << 24;
     }
   }
   sprite_->InvalidateImageRect(changed);

@@ -39,9 +39,9 @@ std::optional<PathWalk::Place> SpriteWalk::Advance(uint32_t now) {
   });
 }
 
-void SpriteWalk::Show(const PathWalk::Place& place) {
+void SpriteWalk::Show(const PathWalk::Place& place, PointF beside) {
   const auto& [from, to, part] = place;
-  const Point at = way.At(place);
+  const Point at = way.At(place, beside);
   sprite->SetPosition(at.x, at.y);
   sprite->SetOpacity(static_cast<uint8_t>(from.opacity + static_cast<int32_t>((to.opacity - from.opacity) * part)));
   if (!transforms) return;

@@ -421,10 +421,12 @@ void SplinePath::buildCurve() {
   curved_ = true;
 }
 
-Point SplinePath::At(const PathKey& from, const PathKey& to, double part, bool curved) const {
-  if (curved && curved_) return {truncated(curveX_.at(from.index, part)), truncated(curveY_.at(from.index, part))};
-  const auto between = [&](double a, double b) { return truncated((b - a) * part + a); };
-  return {between(from.x, to.x), between(from.y, to.y)};
+Point SplinePath::At(const PathKey& from, const PathKey& to, double part, bool curved, PointF beside) const {
+  if (curved && curved_) {
+    return {truncated(curveX_.at(from.index, part) + beside.x), truncated(curveY_.at(from.index, part) + beside.y)};
+  }
+  const auto between = [&](double a, double b) { return (b - a) * part + a; };
+  return {truncated(between(from.x, to.x) + beside.x), truncated(between(from.y, to.y) + beside.y)};
 }
 
 int SplinePath::ComputeEndState(std::string_view text, const DrawNode* node, const DrawStage* layer, EndState& end) {

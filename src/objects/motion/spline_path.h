@@ -12,6 +12,7 @@
 
 #include "base/rect.h"
 #include "base/spline.h"
+#include "display/images/pixelops.h"
 
 namespace vn {
 
@@ -58,7 +59,8 @@ class SplinePath {
   const PathKey* lastPoint() const { return last_ < 0 ? nullptr : &keys_[last_]; }
   bool hasCurve() const { return curved_; }
   // Between a point and the one that follows it, in a loop also the first behind the last.
-  Point At(const PathKey& from, const PathKey& to, double part, bool curved) const;
+  // `beside` stands that far from the way.
+  Point At(const PathKey& from, const PathKey& to, double part, bool curved, PointF beside = {}) const;
 
   // About which the object is zoomed and turned: as it is already, else the middle of the screen's lower edge, until
   // the text names another point.
