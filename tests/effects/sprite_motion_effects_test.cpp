@@ -137,6 +137,28 @@ TEST_F(SpriteMotions, AChangeBeginsAsTheOldAndEndsAsTheNewSprite) {
   }
 }
 
+// The pictures are at home in different places, so that the way to the new one adds to that of the motion.
+TEST_F(SpriteMotions, AChangeMovesEvenly) {
+  for (const int32_t mode : {0, 1}) {
+    for (const bool zooms : {false, true}) {
+      DibSurface oldImage, newImage;
+      const auto old = person(oldImage, {20, 30}, 0xFF0000), own = person(newImage, {20, 30}, 0xFF0000);
+      newImage.SetOffsetX(newImage.GetOffsetX() + 35);
+      ASSERT_TRUE(begin("sp_change", {own.get(), old.get(), "P20,35", mode, 90, zooms, 6000, 0}));
+      tick(0);
+      Rect last = seen();
+      int32_t steps = 0;
+      for (; !tasks.empty(); tick(20)) {
+        const Rect box = seen();
+        ASSERT_LE(std::abs(box.left - last.left), 1) << mode << zooms << " after " << steps;
+        ASSERT_LE(std::abs(box.top - last.top), 1) << mode << zooms << " after " << steps;
+        last = box;
+        ++steps;
+      }
+    }
+  }
+}
+
 TEST_F(SpriteMotions, AChangeThatCannotBeginHidesNobody) {
   DibSurface oldImage, newImage, looseImage;
   const auto old = person(oldImage, {20, 40}, 0xFF0000), own = person(newImage, {20, 40}, 0x00FF00);
@@ -211,6 +233,26 @@ TEST_F(SpriteMotions, ASoftBorderKeepsWithinThePicture) {
   tick(500);
 }
 
+TEST_F(SpriteMotions, ASoftBorderUncoversPicturesWithAPalette) {
+  DibSurface image;
+  image.Create(100, 50, 8, kPlainSurface);
+  constexpr uint32_t kColors[] = {0x00FF00, 0xFF0000};
+  image.SetPalette(kColors, 2, 0);
+  image.Fill(1, 0, 0);
+  Sprite own;
+  own.SetImage(&image, nullptr, 50, 100);
+  own.SetVisible(false);
+  page->GetStage()->mainList.Insert(&own, 100, 0);
+  ASSERT_TRUE(begin("sp_gfade", {&own, 1000, 0, 20, 0}));
+  tick(0);
+  tick(500);
+  EXPECT_EQ(pixel(85, 120), 0xFF0000u);
+  EXPECT_EQ(pixel(115, 120), 0x0000FFu);
+  tick(500);
+  EXPECT_EQ(own.image(), &image);
+  EXPECT_EQ(seen(), own.GetDestRect());
+}
+
 TEST_F(SpriteMotions, APictureScrollsBehindItsWindow) {
   store("SYS\\SEA.YMG", {100, 50});
   LayerEffect* sea = begin("sp_loop", {"SYS\\SEA.YMG", 20, 30, 60, 255, 100, 0, 1000, 2, 0});
@@ -274,7 +316,8 @@ TEST_F(Parts, DescriptionsAreReadByTheirRules) {
                {"* EYE.YMG\nt 5\n1,2", 10},
                {"* EYE.YMG\n1,2\nt 0\n* EYE.YMG\n", 7},  // numbers are looked at last
                {"* EYE.YMG\n#n\nt\n* EYE.YMG\n1,2", 7},
-               {"* EYE.YMG\n1,2\n#s\nt 0\n#e", 0}};
+               {"* EYE.YMG\n1,2\n#s\nt 0\n#e", 0},
+               {"* EYE.YMG\n#s\n#n\n#e\n1,2", 0}};
   for (const auto& each : cases) {
     write(each.text);
     FileObject file(game.files);
@@ -304,6 +347,15 @@ TEST_F(Parts, DescriptionsAreReadByTheirRules) {
   EXPECT_TRUE(eye.curved);
   EXPECT_EQ(sky.at, (Point{1, 50}));
   EXPECT_EQ(sky.length, 3);
+}
+
+TEST_F(Parts, LieInTheFolderOfTheirText) {
+  for (const std::string folder : {"", "SYS/"}) {
+    store(folder + "NOSE.YMG", {20, 10}, 0xFF0000);
+    game.make(folder + "NOSE.TXT", "* NOSE.YMG\r\n100,50\r\n");
+    EXPECT_TRUE(begin("sp_parts", {folder + "NOSE.TXT", 0, 0, 500, 0, 1.0, 0, 0, 0, 1, 0})) << folder;
+    tasks.Clear();
+  }
 }
 
 TEST_F(Parts, MoveUntilNoneDoes) {

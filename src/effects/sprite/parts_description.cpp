@@ -86,7 +86,7 @@ int PartsReader::readLine(Line& text) {
   if (first == '#') {
     if (text.startsWith("#s")) skipsSection_ = !looped_;
     if (text.startsWith("#e")) skipsSection_ = false;
-    if (text.startsWith("#n")) skipsPart_ = true;
+    if (text.startsWith("#n") && !skipsSection_) skipsPart_ = true;
     return 0;
   }
   if (skipsSection_) return 0;

@@ -77,7 +77,7 @@ int SpPartsEffect::read(std::string_view name, const Look& look) {
     return 2;
   }
   std::string folder(name);
-  RemoveLastPathComponent(folder);
+  if (RemoveLastPathComponent(folder) == PathCut::kNothingToCut) folder.clear();
   PartsReader reader([&](const std::string& picture) { return open(folder + picture, look.scale); }, look.offset,
                      look.scale, look.looped);
   if (const int code = reader.Read(file)) {
