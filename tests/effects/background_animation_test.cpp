@@ -111,6 +111,16 @@ TEST_F(BackgroundAnimations, LoopBetweenMarksUntilToldToLeave) {
   EXPECT_EQ(seen(), 2);
 }
 
+TEST_F(BackgroundAnimations, GoOnWhateverIsResumed) {
+  load({{0, 100}, {1, 100}, {2, 100}});
+  LayerEffect* anime = play();
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(control(anime, {BgAnimeEffect::kResume}), 3);
+    tick(40);
+  }
+  EXPECT_EQ(seen(), 1);
+}
+
 TEST_F(BackgroundAnimations, FramesAreLeftOutToKeepTheTime) {
   load({{0, 50}, {1, 50}, {2, 50}, {3, 50}, {4, 50}});
   const AssistFunc skip = effects.GetCallbackAssistFunc("bg_anime");

@@ -75,6 +75,19 @@ TEST_F(SceneLayersTest, OnlyInvertingCanBeTakenBack) {
   EXPECT_EQ(layers.BlurBackground(4, 0), 2);
 }
 
+TEST_F(SceneLayersTest, BandsStayBlack) {
+  drawRoom("ROOM.BMP", 0x204060);
+  layers.SetBackgroundImage("ROOM.BMP", 0);
+  layers.ApplyBackgroundFilter(0, false, false, true, 0);
+  EXPECT_EQ(pixel(5, 5), 0u);
+  for (int i = 0; i < 2; ++i) {
+    layers.ApplyBackgroundFilter(3, false, false, false, 0);
+    EXPECT_EQ(pixel(5, 5), 0u);
+    EXPECT_EQ(pixel(5, 700), 0u);
+    EXPECT_EQ(pixel(5, 300), i == 0 ? 0xDFBF9Fu : 0x204060u);
+  }
+}
+
 TEST_F(SceneLayersTest, TheViewFollowsThePicture) {
   drawRoom("HALVES.BMP", [](int32_t x, int32_t) { return x < 640 ? 0x204060 : 0x806040; });
   layers.SetBackgroundImage("HALVES.BMP", 0);

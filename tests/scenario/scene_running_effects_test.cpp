@@ -149,6 +149,42 @@ TEST_F(RunningEffects, ABackgroundThatWasDrawnOnComesBackByItsName) {
   EXPECT_EQ(differences(look(), plain), 0);
 }
 
+// The new page is a picture of its own while the old one is still drawn on.
+TEST_F(RunningEffects, ATrailDoesNotReachThePageThatFollows) {
+  ASSERT_EQ(effects.StartBgBlur(0, {.toScale = "2"}, {.duration = 5000, .opacity = 100, .direct = true}), 0);
+  run(20);
+  layers.ResetSceneLayers();
+  scene->transitions.StartCrossTransition(200);
+  run(20);
+  scene->transitions.FinishScreenTransition();
+  const std::vector<uint32_t> shown = look();
+  run(60);
+  layers.stage(0)->InvalidateAll();  // as whoever moves does in places
+  EXPECT_EQ(look(), shown);
+}
+
+TEST_F(RunningEffects, AnAnimatedBackgroundIsCarriedOver) {
+  std::string set("YND\0\0\5\xD0\2\0\0\1\0\1\0\0\0\0\0\0\0\2\0\0\0", 24);
+  for (const char frame : {0, 1}) set += std::string(1, frame) + std::string("\0\0\0\xF4\1\0\0\0\0\0\0\0\0\0\0", 15);
+  set += std::string("\2\0\0\0", 4);
+  for (const std::string name : {"ROOM.BMP", "SEA.BMP"})
+    set += std::string(1, static_cast<char>(name.size() + 1)) + '\0' + name + std::string(5, '\0');
+  make("ANIME/LAND.YND", set);
+  drawRoom("ANIME/ROOM.BMP", 0x102030);
+  drawRoom("ANIME/SEA.BMP", 0x203040);
+  ASSERT_EQ(layers.StartBgAnime("ANIME\\LAND.YND", 0, 0, 0), 0);
+  layers.BgAnimeControl(0, 1);
+  ASSERT_EQ(pixel(5, 5), 0x102030u);
+  run(20);
+  layers.ResetSceneLayers();
+  EXPECT_EQ(pixelOf(1, 5, 5), 0x102030u);
+  scene->transitions.FlipScenePages();
+  EXPECT_EQ(pixel(5, 5), 0x102030u);
+  EXPECT_EQ(layers.record(0).animationPlays, 1);
+  run(15);  // more than half a second in all
+  EXPECT_EQ(pixel(5, 5), 0x203040u);
+}
+
 TEST_F(RunningEffects, NothingStaysBehindASkip) {
   const std::vector<uint32_t> plain = look();
   effects.StartWeather(0, 3, 200, true, {}, true, true);

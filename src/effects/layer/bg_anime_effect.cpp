@@ -134,20 +134,24 @@ BgAnimeEffect::Found BgAnimeEffect::findFrame() {
   return kAtEnd;
 }
 
-void BgAnimeEffect::show() {
+bool BgAnimeEffect::read() {
+  if (twin_ && twin_->frame_ == frame_ && twin_->isSeen()) return picture_.Blt(twin_->background_.image(), 0, 0) == 0;
   const ImageSetData::Frame& frame = frames()[frame_];
   const auto place = static_cast<size_t>(frame_ - set_.GroupStart(group_));
   const std::vector<int32_t>& slots = banks_[bank_].slots;
   const int32_t slot = place < slots.size() ? slots[place] : -1;
-  if (slot < 0) return;
+  if (slot < 0) return false;
   const auto file = static_cast<uint16_t>(slot);
   const ByteView data(files_.GetData(file), files_.GetSize(file));
-  if (data.empty() || picture_.LoadImageFile(services_.images, data, frame.x, frame.y, false) > 0) {
-    logWarning("there is no such picture: " + set_.names()[frame.image].file);
-    return;
-  }
+  if (!data.empty() && picture_.LoadImageFile(services_.images, data, frame.x, frame.y, false) <= 0) return true;
+  logWarning("there is no such picture: " + set_.names()[frame.image].file);
+  return false;
+}
+
+void BgAnimeEffect::show() {
+  if (!read()) return;
   const Rect whole = picture_.GetFullRect();
-  if (background_.image() == &picture_) background_.RefreshView({&whole, 1});
+  if (isSeen()) background_.RefreshView({&whole, 1});
 }
 
 int BgAnimeEffect::play() {
@@ -155,7 +159,7 @@ int BgAnimeEffect::play() {
   mark_ = -1;
   if (findFrame() != kFrameFound) return 4;
   show();
-  if (background_.image() != &picture_) background_.stage()->SetBackgroundImage(&picture_, 0, 0, true);
+  if (!isSeen()) background_.stage()->SetBackgroundImage(&picture_, 0, 0, true);
   state_ = kPlaying;
   restartsTime_ = true;
   return 0;
@@ -164,7 +168,7 @@ int BgAnimeEffect::play() {
 void BgAnimeEffect::stop() {
   mark_ = -1;
   state_ = kStopped;
-  if (background_.image() == &picture_) background_.stage()->SetBackgroundImage(nullptr, 0, 0, true);
+  if (isSeen()) background_.stage()->SetBackgroundImage(nullptr, 0, 0, true);
 }
 
 bool BgAnimeEffect::Update(uint32_t now) {
@@ -177,6 +181,7 @@ bool BgAnimeEffect::Update(uint32_t now) {
   if (*skipsFrames_ && now - start_ > std::max(kMostToCatchUp, time())) start_ = now - time();
   while (time() != 0 && now - start_ >= time()) {
     start_ = *skipsFrames_ ? start_ + time() : now;
+    if (std::exchange(filesPending_, false)) use(group_);
     ++frame_;
     const Found found = findFrame();
     if (found == kFrameFound) continue;
@@ -210,8 +215,9 @@ int32_t BgAnimeEffect::Control(const Args& args) {
     case kPause:
       return from(kPlaying, kPaused);
     case kResume:
+      if (const int code = from(kPaused, kPlaying)) return code;
       restartsTime_ = true;
-      return from(kPaused, kPlaying);
+      return 0;
     case kStop:
       stop();
       return 0;
@@ -222,6 +228,25 @@ int32_t BgAnimeEffect::Control(const Args& args) {
     default:
       return 2;
   }
+}
+
+int32_t BgAnimeEffect::TakeOver(const LayerEffect& effect) {
+  const auto* other = dynamic_cast<const BgAnimeEffect*>(&effect);
+  if (!other || other->frames().size() != frames().size()) return 1;
+  if (banks_[0].group != other->group_) select(other->group_, 0);
+  frame_ = other->frame_;
+  mark_ = other->mark_;
+  state_ = other->state_;
+  loops_ = other->loops_;
+  leavesLoop_ = other->leavesLoop_;
+  restartsTime_ = other->restartsTime_;
+  start_ = other->start_;
+  twin_ = other;
+  filesPending_ = true;
+  if (!other->isSeen()) return 0;
+  read();
+  background_.stage()->SetBackgroundImage(&picture_, 0, 0, true);
+  return 0;
 }
 
 // The first mark of a range where loops begin.

@@ -35,6 +35,8 @@ class BgAnimeEffect : public LayerEffect {
   enum Question { kState = 0, kLoops = 1, kGroup = 2, kFrame = 3, kNextMark = 4, kNextGroupWithMark = 5 };
   enum State : uint8_t { kStopped = 0, kPlaying = 1, kPaused = 2, kReady = 255 };
   int32_t Query(const Args& args) override;  // -1: none
+  // Shows what that one shows, and goes on from there. 0; 1 another kind of effect, or another set.
+  int32_t TakeOver(const LayerEffect& other) override;
 
  private:
   enum Found { kFrameFound, kAtEnd, kBadSet };
@@ -50,6 +52,8 @@ class BgAnimeEffect : public LayerEffect {
   void select(int32_t group, int32_t frame);
   Found findFrame();
   int32_t markIn(int32_t first, int32_t end) const;
+  bool isSeen() const { return background_.image() == &picture_; }
+  bool read();  // the picture of the present frame
   void show();
   int play();
   void stop();
@@ -69,6 +73,9 @@ class BgAnimeEffect : public LayerEffect {
   State state_ = kStopped;
   bool loops_ = false, leavesLoop_ = false, restartsTime_ = false;
   uint32_t start_ = 0;  // of the present frame
+  // The one that was taken over from, which has read the same pictures while it lives.
+  Weak<const BgAnimeEffect> twin_;
+  bool filesPending_ = false;  // nobody has waited yet for those of the present group
 };
 
 }  // namespace vn

@@ -158,10 +158,8 @@ int SceneLayers::ApplyBackgroundFilter(int mode, bool mirrorX, bool mirrorY, boo
     if (mode <= 4) applyColorFilter(*image, mode);
   }
   mirrorImage(*image, mirrorX, own.mirroredX, mirrorY, own.mirroredY);
-  if (band) {
-    own.banded = 1;
-    drawBands(*image);
-  }
+  if (band) own.banded = 1;
+  if (own.banded) drawBands(*image);  // black, whatever the filter
   ShowView(page);
   return 0;
 }
@@ -315,6 +313,17 @@ int SceneLayers::StartBgAnime(std::string_view name, int32_t group, int32_t fram
   own.animationGroup = group;
   own.animationFrame = frame;
   return 0;
+}
+
+void SceneLayers::copyAnimation() {
+  const EffectSlot shown = background(0).animation;
+  const BackgroundRecord& own = record(0);
+  const bool isMovie = own.animationGroup == -1;
+  if (!shown || isMovie || StartBgAnime(own.animationName.view(), own.animationGroup, own.animationFrame, 1)) return;
+  background(1).animation->TakeOver(*shown);
+  record(1) = own;
+  record(1).overlayMask = 0;
+  ShowView(1);
 }
 
 int SceneLayers::StartBgMovie(std::string_view name, int parameter, int page) {

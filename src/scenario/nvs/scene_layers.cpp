@@ -5,6 +5,7 @@
 
 #include "objects/compositor/sprite.h"
 #include "objects/compositor/stage_canvas.h"
+#include "scenario/nvs/layer_pictures.h"
 #include "scenario/nvs/nvs_scene.h"
 
 namespace vn {
@@ -64,10 +65,13 @@ void SceneLayers::ResetSceneLayers() {
   if (background(0).image) {
     background(1).image = background(0).image;
     background(1).drawnOn = background(0).drawnOn;
+    if (background(0).drawnOn && background(0).effect) makeOwn(background(1).image);  // the other one may still change
     record(1) = record(0);
     record(1).overlayMask = 0;
     StartBgAnime({}, 0, 0, 1);
     ShowView(1);
+  } else {
+    copyAnimation();
   }
   for (const int number : {0, 1, 2}) {
     for (int i = 0; i < group(number).count(); ++i) copySprite(number, i);

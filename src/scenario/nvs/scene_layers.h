@@ -143,6 +143,7 @@ class SceneLayers : public Watched {
   void bakeInto(DibSurface& picture, int page, int groupMask, bool withSecond);
   void endOverlay(int page);
   void stopAnimation(std::string_view nextName, int page);
+  void copyAnimation();  // of the shown page to the prepared one, where it goes on
 
   static void clearRecord(SpriteRecord& record);
   void release(SpriteEntry& entry);
