@@ -232,6 +232,9 @@ TEST_F(BackgroundEffects, AMotionScrollsTheViewOrAllThatIsSeen) {
   ASSERT_TRUE(begin("bg_panime", {"100 P0,0", 100, 65535}));
   EXPECT_EQ(pixel(20, 10), 0x000A14u);  // also while it stands still
   tasks.Clear();
+  ASSERT_TRUE(begin("bg_panime", {"100 P0,0", 100, 65535, 1, 1, 1, 0}));  // the other words don't count then
+  for (int i = 0; i < 2; ++i) tick(100);
+  EXPECT_TRUE(tasks.empty());
   int32_t x = 0, y = 0;
   EXPECT_EQ(effects.GetCallbackAssistFunc("bg_panime")(Args(world, {page.get(), "P8,4", &x, &y})), 0);
   EXPECT_EQ(stage().backgroundOffset(), (Point{x, y}));

@@ -119,6 +119,9 @@ TEST_F(ImageCommands, PicturesComeByPatternsAndWipes) {
     retNvsExp = retNvsExp and IsWipeRunning(wipe) and FinishWipe(wipe) == 0 and IsWipeRunning(wipe) == 0
     wipe = StartWipe(3, 100, to, from, 65535)
     retNvsExp = retNvsExp and StopWipe(wipe) == 0 and IsWipeRunning(wipe) == 0 and StartWipe(3, 100, to, 0, 65535) == 0
+    wipe = StartWipe(3, 100, to, from, 65535)
+    RemoveTasksByTag(11000)
+    retNvsExp = retNvsExp and IsWipeRunning(wipe) == 0
     from = CreateSurfaceImage(32, 8)
     FillObject(from, 0, 0, 3)
     retNvsExp = retNvsExp and DrawPatternFrame(12, 0, from, 64, 0, 0, 0) == 0

@@ -14,7 +14,7 @@ class BgPanimeEffect : public LayerEffect {
   std::string_view GetName() const override { return "bg_panime"; }
   uint8_t GetKind() const override { return kBackgroundEffect; }
   // The text; milliseconds from point to point unless the text says more; whether the background colour fills what the
-  // picture leaves (65535: no, and neither of the next two); whether the page's sprites become part of the picture, and
+  // picture leaves (65535: no, and none of the next three); whether the page's sprites become part of the picture, and
   // those over them too; whether it goes on for ever; whether the game draws while idle. 0; -1 without time the end is
   // shown already; 1 no page; 2 a bad text, or no background; 3, 5 no memory.
   int Start(StageCanvas* page, const Args& args) override;

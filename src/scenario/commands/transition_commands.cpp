@@ -61,7 +61,7 @@ int32_t CmdStartWipe(Game& game, const Args& args) {
   if (!started) return 0;
   const auto handle = static_cast<int32_t>(args.handles().handleOf(started.get(), Family::kWipe));
   const uint32_t interval = started->interval();
-  return game.passTasks.Add(std::move(started), interval, interval) == 0 ? handle : 0;
+  return game.frameTasks.Add(std::move(started), interval, interval) == 0 ? handle : 0;
 }
 
 int32_t CmdFinishWipe(Game&, const Args& args) {
