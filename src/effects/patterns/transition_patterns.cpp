@@ -1,5 +1,6 @@
 #include "effects/patterns/transition_patterns.h"
 
+#include <algorithm>
 #include <iterator>
 #include <optional>
 #include <utility>
@@ -178,6 +179,11 @@ int32_t DrawTransitionFrame(int32_t pattern, PixelSurface* to, const Rect& clip,
   if (!to || !to->pixels() || !source) return 1;
   if (pattern < 0 || pattern >= kPatternCount) return -1;
   if (progress <= 0) return 0;
+  PixelSurface before;  // pieces of a picture on itself
+  if (to == source && before.Create(to->width(), to->height(), to->masks())) {
+    std::copy_n(to->pixels(), int64_t{to->pitch()} * to->height(), before.pixels());
+    source = &before;
+  }
   const Rect writable = clip.intersected(to->bounds()), area = Rect::at(x, y, from->GetWidth(), from->GetHeight());
   PatternPieces pieces({to->area(to->bounds()), 32, writable}, {*from, source->pixels()}, x, y);
   const bool whole = progress >= kFullProgress;

@@ -332,8 +332,9 @@ void continueEdges(DibSurface& to, const Rect& part, DibSurface& picture, Point 
       }
     }
     if (!own && covered.left < covered.right) {
-      std::memcpy(line + covered.left * pixel, source + (int64_t{from.x} + covered.left) * pixel,
-                  covered.width() * pixel);
+      // A canvas may be its own background.
+      std::memmove(line + covered.left * pixel, source + (int64_t{from.x} + covered.left) * pixel,
+                   covered.width() * pixel);
     }
   }
 }

@@ -11,7 +11,7 @@
 namespace vn {
 
 void SurfacePanel::OnFocusGained(UiObject*, bool) {
-  focusByKeys(*parent(), {GetX() + GetWidth() / 2, GetY() + GetHeight() / 2}, [] {});
+  focusByKeys(*parent(), moved({GetX(), GetY()}, {GetWidth() / 2, GetHeight() / 2}), [] {});
 }
 
 // --- Life.
@@ -22,7 +22,7 @@ int CheckListBox::Init(const StagePlace& place, const Setup& setup) {
   if (!place.list || !setup.font || setup.width < 1 || thumb.name.empty()) return 1;
   if (int64_t{thumb.firstCap} + 1 + thumb.lastCap > setup.barLength) return 1;
   const int64_t pitch = int64_t{setup.font->height()} + setup.lineGap;
-  const int64_t height = setup.height < 0 ? -setup.height * pitch - setup.lineGap : setup.height;
+  const int64_t height = setup.height < 0 ? -int64_t{setup.height} * pitch - setup.lineGap : setup.height;
   if (pitch < 1 || height < 1) return 1;
 
   Release();

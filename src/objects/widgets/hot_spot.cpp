@@ -2,6 +2,7 @@
 
 #include "framework/key_bindings.h"
 #include "framework/mouse_input.h"
+#include "objects/text/text_painter.h"
 
 namespace vn {
 
@@ -9,8 +10,8 @@ int HotSpot::Setup(const Rect& bounds, Point newCentre, bool isActive, bool isCl
   if (bounds.empty()) return 1;
   place_ = {bounds.left, bounds.top};
   size_ = {clampTo32(bounds.width()), clampTo32(bounds.height())};
-  centre = {newCentre.x < 0 ? place_.x + (size_.width >> 1) : newCentre.x,
-            newCentre.y < 0 ? place_.y + (size_.height >> 1) : newCentre.y};
+  const Point middle = moved(place_, {size_.width >> 1, size_.height >> 1});
+  centre = {newCentre.x < 0 ? middle.x : newCentre.x, newCentre.y < 0 ? middle.y : newCentre.y};
   active = isActive;
   clickable = isClickable;
   SetTag(tag);

@@ -35,7 +35,7 @@ int ImeModeIndicator::Create(DrawList* list, ImeContext& ime, GlyphFont* font, i
 
 void ImeModeIndicator::SetPosition(int32_t right, int32_t top) {
   corner_ = {right, top};
-  sprite_.SetPosition(right - sprite_.Width(), top);
+  sprite_.SetPosition(clampTo32(int64_t{right} - sprite_.Width()), top);
 }
 
 void ImeModeIndicator::Update() {

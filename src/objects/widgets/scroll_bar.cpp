@@ -6,6 +6,7 @@
 #include "framework/key_bindings.h"
 #include "framework/keyboard_device.h"
 #include "framework/mouse_input.h"
+#include "objects/text/text_painter.h"
 #include "platform/threads.h"
 
 namespace vn {
@@ -211,7 +212,7 @@ void ScrollBar::OnPointerLeave() {
 
 void ScrollBar::OnFocusGained(UiObject*, bool) {
   const Point track = behind(place_, lengthOf(first_));
-  focusByKeys(*parent(), {track.x + size_.width / 2, track.y + size_.height / 2}, [this] { hover(); });
+  focusByKeys(*parent(), vn::moved(track, {size_.width / 2, size_.height / 2}), [this] { hover(); });
 }
 
 void ScrollBar::OnFocusLost(UiObject*) {

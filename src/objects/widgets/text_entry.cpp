@@ -156,7 +156,8 @@ void TextEntry::RedrawText() {
 
 void TextEntry::ShowCaret() {
   const Rect bar = cellAt(caretPlace(), kCaretWidth);
-  caretBar_.SetPosition(GetX() + bar.left, GetY() + bar.top);
+  const Point at = moved({GetX(), GetY()}, {bar.left, bar.top});
+  caretBar_.SetPosition(at.x, at.y);
   caretBar_.SetVisible(true);
   caretSince_ = now();
 }

@@ -265,9 +265,9 @@ void TextEntryBase::OnFocusGained(UiObject*, bool forward) {
   parent()->NotifyTextInput(true);
   if (indicator_) indicator_->SetVisible(true);
   if (!std::exchange(focusedByPointer_, false)) {
-    const int32_t x = GetX() + border_, y = GetY() + border_;
-    if (parent()->GetLayerKind() == FocusMode::kMovePointer)
-      parent()->SetPointerPosition(vertical_ ? GetX() + GetWidth() / 2 : x, vertical_ ? y : GetY() + GetHeight() / 2);
+    const Point at =
+        moved({GetX(), GetY()}, vertical_ ? Point{GetWidth() / 2, border_} : Point{border_, GetHeight() / 2});
+    if (parent()->GetLayerKind() == FocusMode::kMovePointer) parent()->SetPointerPosition(at.x, at.y);
     if (parent()->GetLayerKind() == FocusMode::kParkPointer) parent()->MovePointerToCorner();
   }
   ShowCaret();

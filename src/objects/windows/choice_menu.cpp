@@ -176,7 +176,8 @@ int ChoiceMenu::SetItemState(int32_t index, uint8_t state) {
   int32_t cell = state;
   if (!cells().pressed) {
     const Point shift = state == 2 && !hasCaps() ? pressedOffset_ : Point();
-    sprite.SetPosition(place_.x + shift.x, rowTop(index) + place_.y + shift.y);
+    const Point at = moved(moved(place_, shift), {0, rowTop(index)});
+    sprite.SetPosition(at.x, at.y);
     cell -= state > 1;
   }
   sprite.SetSourceOffset(cell * sprite.Width(), 0);
@@ -304,25 +305,29 @@ int ChoiceMenu::SetBackground(uint8_t tint, uint32_t color, uint8_t alpha) {
 
 // --- Places.
 
-int32_t ChoiceMenu::step() const { return cell_.height + (hasCaps() ? 0 : lineGap_); }
-int32_t ChoiceMenu::rowTop(int32_t index) const { return header_.height() + index * step(); }
+int32_t ChoiceMenu::step() const { return clampTo32(int64_t{cell_.height} + (hasCaps() ? 0 : lineGap_)); }
+int32_t ChoiceMenu::rowTop(int32_t index) const { return clampTo32(header_.height() + int64_t{index} * step()); }
 
 void ChoiceMenu::measure() {
   cell_ = rows_.empty() ? Size() : cellSize();
-  height_ = rows_.empty() ? 0 : rowTop(partCount() - 1) + cell_.height + footer_.height();
+  height_ = rows_.empty() ? 0 : clampTo32(int64_t{rowTop(partCount() - 1)} + cell_.height + footer_.height());
 }
 
 void ChoiceMenu::layOut(Point corner) {
   place_ = corner;
-  header_.sprite.SetPosition(corner.x, corner.y);
-  for (int32_t i = 0; i < partCount(); ++i) rows_[i]->sprite.SetPosition(corner.x, corner.y + rowTop(i));
-  footer_.sprite.SetPosition(corner.x, corner.y + rowTop(partCount()));
+  const auto place = [&](Sprite& sprite, int32_t top) {
+    const Point at = moved(corner, {0, top});
+    sprite.SetPosition(at.x, at.y);
+  };
+  place(header_.sprite, 0);
+  for (int32_t i = 0; i < partCount(); ++i) place(rows_[i]->sprite, rowTop(i));
+  place(footer_.sprite, rowTop(partCount()));
 }
 
 int32_t ChoiceMenu::partUnder(int32_t x, int32_t y) const {
   if (x < textArea_.left || x >= cell_.width - textArea_.right) return -1;
   for (int32_t i = 0; i < partCount(); ++i) {
-    const int32_t top = rowTop(i);
+    const int64_t top = rowTop(i);
     if (y < top + textArea_.top || y >= top + cell_.height - textArea_.bottom) continue;
     const Sprite& sprite = rows_[i]->sprite;
     const bool looksDisabled = cells().disabled && sprite.sourceRect().right == rows_[i]->picture.GetWidth();
@@ -334,7 +339,7 @@ int32_t ChoiceMenu::partUnder(int32_t x, int32_t y) const {
 // At the end of the text, or at its begin where no background is seen.
 Point ChoiceMenu::pointerPlace(int32_t index) const {
   const int32_t x = tint_ == 0 && alpha_ == 0 ? textArea_.left : cell_.width - textArea_.right - 1;
-  return {x, rowTop(index) + cell_.height / 2};
+  return moved({x, rowTop(index)}, {0, cell_.height / 2});
 }
 
 bool ChoiceMenu::GetItemPointerPos(int32_t index, Point& place) const {
@@ -348,7 +353,7 @@ bool ChoiceMenu::isDragPoint(int32_t x, int32_t y) const {
   const Rect choices{textArea_.left, header_.height() + textArea_.top, cell_.width - textArea_.right,
                      height_ - footer_.height() - textArea_.bottom};
   if (choices.contains(Point{x, y})) return false;
-  const Point place{place_.x + x, place_.y + y};
+  const Point place = moved(place_, {x, y});
   bool found = false;
   forSprites([&](const Sprite& sprite) {
     const DibSurface* picture = sprite.image();

@@ -4,6 +4,7 @@
 
 #include "framework/key_bindings.h"
 #include "framework/mouse_input.h"
+#include "objects/text/text_painter.h"
 
 namespace vn {
 
@@ -74,8 +75,7 @@ template <class Base>
 bool SelectableParts<Base>::FocusPart(int32_t index) {
   UiContainer* container = this->parent();
   if (!container || index < 0 || index >= partCount() || !canChoose(index)) return false;
-  const Point place = pointerPlace(index);
-  focusByKeys(*container, {this->GetX() + place.x, this->GetY() + place.y}, [&] {
+  focusByKeys(*container, moved({this->GetX(), this->GetY()}, pointerPlace(index)), [&] {
     if (container->HoldsCapture(this)) container->ReleaseCapture();
     hover(index);
   });

@@ -305,9 +305,10 @@ void UiWindow::showHovered(int32_t index, bool on) {
   if (!on || !drawList()) return;
   highlightColor_ = items()[index].highlight;
   for (const Rect& rect : items()[index].rects) {
+    const Point at = moved({GetX(), GetY()}, {rect.left, rect.top});
     auto highlight = std::make_unique<ColorRectSprite>();
-    highlight->Setup(static_cast<int32_t>(rect.width()), static_cast<int32_t>(rect.height()), highlightColor_,
-                     GetX() + rect.left, GetY() + rect.top);
+    highlight->Setup(static_cast<int32_t>(rect.width()), static_cast<int32_t>(rect.height()), highlightColor_, at.x,
+                     at.y);
     highlight->SetOpacity(BlendProduct[GetOpacity()][highlightColor_ >> 24]);
     highlight->SetVisible(IsVisible());
     drawList()->Insert(highlight.get(), GetPriority(), GetTag());

@@ -344,7 +344,10 @@ void UiWindowEx::SetNameWindow(UiWindow* window, uint8_t alignment) {
 int UiWindowEx::MoveTo(int32_t x, int32_t y) {
   const Point from{GetX(), GetY()};
   const int result = UiWindow::MoveTo(x, y);
-  if (nameWindow_) nameWindow_->MoveTo(nameWindow_->GetX() + GetX() - from.x, nameWindow_->GetY() + GetY() - from.y);
+  if (nameWindow_) {
+    nameWindow_->MoveTo(clampTo32(int64_t{nameWindow_->GetX()} + GetX() - from.x),
+                        clampTo32(int64_t{nameWindow_->GetY()} + GetY() - from.y));
+  }
   return result;
 }
 

@@ -185,7 +185,7 @@ int ResourceSetB::Load(std::string_view fileName, int32_t firstId, uint32_t prio
     items_.push_back({object, from.size});
     object->Show(from.visible);
     container_.AddChild(object);
-    if (firstId >= 0) object->SetId(firstId + static_cast<int32_t>(items_.size()) - 1);
+    if (firstId >= 0) object->SetId(clampTo32(firstId + static_cast<int64_t>(items_.size()) - 1));
   }
   if (code == 0) return 0;
   for (const Item& item : items_) factory_.DeleteObject(item.object.get());

@@ -240,7 +240,8 @@ int MessageBoxWindow::zoom(Box& box, bool in) {
   });
   if (in) {
     box.sprite.SetZoomSize(1, 1);
-    box.sprite.SetPosition((place.left + place.right) / 2, (place.top + place.bottom) / 2);
+    box.sprite.SetPosition(static_cast<int32_t>((int64_t{place.left} + place.right) / 2),
+                           static_cast<int32_t>((int64_t{place.top} + place.bottom) / 2));
     box.sprite.SetOpacity(0);
   }
   auto motion = std::make_unique<PathMotionEx>(
@@ -277,7 +278,10 @@ int MessageBoxWindow::open(Box& box, const Question& question) {
   }
   box.place = box.place.moved(at.x, at.y);
   box.sprite.SetPosition(at.x, at.y);
-  box.forButtons([&](SurfaceSprite& button) { button.MoveTo(button.GetX() + at.x, button.GetY() + at.y); });
+  box.forButtons([&](SurfaceSprite& button) {
+    const Point place = moved({button.GetX(), button.GetY()}, at);
+    button.MoveTo(place.x, place.y);
+  });
   Weak<TimedTask> glide;
   const bool led = question.defaultButton && MovePointerTo(&chosen, false, &glide) == 0;
   if ((question.zooms && zoom(box, true) != 0) || waitFor(box, glide) != 0) return kUnwinds;
