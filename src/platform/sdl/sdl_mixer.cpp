@@ -95,18 +95,21 @@ class SdlMixer : public MixerCore {
   }
 
   void keepDevice() {
-    while (changed_.wait() && !leaving_) {
+    for (bool silent = false;;) {
+      // A sound server that starts again tells nobody.
+      changed_.wait(silent ? kNextTry : kForever);
+      if (leaving_) break;
       const ScopedHold hold(lock_);
       if (device_ && SDL_GetAudioDeviceStatus(device_) != SDL_AUDIO_STOPPED) continue;
-      // One that fails at once would do so again and again: only a change of the devices can help there.
+      // One that fails at once would do so again and again.
       const bool failed = device_ && now() - opened_ < kShortLife;
       closeDevice();
-      if (!failed) openDevice();
+      silent = failed || !openDevice();
     }
     SDL_TLSCleanup();  // SDL does so only for threads of its own
   }
 
-  static constexpr uint32_t kShortLife = 1000;  // milliseconds
+  static constexpr uint32_t kShortLife = 1000, kNextTry = 3000;  // milliseconds
 
   Lock lock_;  // of the device
   bool initialised_ = false, reported_ = false;
