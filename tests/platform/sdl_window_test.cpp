@@ -234,6 +234,9 @@ TEST_F(SdlWindowTest, AMovieLiesAboveThePictureAndMovesOnItsOwn) {
   window().present(0);
   EXPECT_EQ(screen_.waitForColor(movie.color), (Rect{0, 25, 1000, 775})) << "the whole picture";
   ASSERT_TRUE(window().setFullScreen(false, 0));
+  window().setMovie(&movie, {-1'000'000, -1'000'000, 1'000'000, 1'000'000});
+  window().present(0);
+  EXPECT_EQ(screen_.waitForColor(movie.color), (Rect{100, 100, 420, 340})) << "only what is seen";
   window().setMovie(nullptr, {});
   window().present(0);
   EXPECT_EQ(screen_.waitForColor(kSky), (Rect{100, 100, 420, 340}));

@@ -140,10 +140,20 @@ SDL_Texture* Screen::movieTexture() {
   return movieTexture_;
 }
 
+// What stands out of the window is left out: without a graphics device SDL would scale all of it first.
 void Screen::drawIn(SDL_Texture* texture, const Rect& area) {
-  if (!texture || area.empty()) return;
-  const SDL_Rect place{area.left, area.top, static_cast<int>(area.width()), static_cast<int>(area.height())};
-  SDL_RenderCopy(renderer_, texture, nullptr, &place);
+  const Size window = size();
+  const Rect seen = area.intersected({0, 0, window.width, window.height});
+  Size all;
+  if (!texture || seen.empty() || SDL_QueryTexture(texture, nullptr, nullptr, &all.width, &all.height) != 0) return;
+  const auto column = [&](int64_t x, int64_t up) { return (x * all.width + up) / area.width(); };
+  const auto row = [&](int64_t y, int64_t up) { return (y * all.height + up) / area.height(); };
+  const Rect part = seen.moved(-int64_t{area.left}, -int64_t{area.top});
+  const auto left = static_cast<int>(column(part.left, 0)), top = static_cast<int>(row(part.top, 0));
+  const SDL_Rect source{left, top, static_cast<int>(column(part.right, area.width() - 1)) - left,
+                        static_cast<int>(row(part.bottom, area.height() - 1)) - top};
+  const SDL_Rect place{seen.left, seen.top, static_cast<int>(seen.width()), static_cast<int>(seen.height())};
+  SDL_RenderCopy(renderer_, texture, &source, &place);
 }
 
 // False when the display does not wait. SDL then sleeps in its place, which is not what was asked for.
