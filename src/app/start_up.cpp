@@ -54,6 +54,17 @@ bool lockSingleCopy(GameApp& app) {
   return false;
 }
 
+// In Latin letters, which can be shown without it.
+void tellMissingFont(GameApp& app) {
+  if (!app.platform.fonts().japaneseFonts().proportional.file.empty()) return;
+  BoxRequest box{.title = "No Japanese font",
+                 .text =
+                     "The texts of this game cannot be seen: no Japanese font is installed.\n"
+                     "Please install one, such as \"fonts-ipafont-gothic\", and start again.",
+                 .icon = Icon::kWarning};
+  app.platform.dialogs().box(box);
+}
+
 // False when a game that only runs in a window finds no desktop for it.
 bool checkDesktop(GameApp& app) {
   app.monitors.Refresh(app.platform.window().monitors());
@@ -170,6 +181,7 @@ void startDevices(GameApp& app) {
 }  // namespace
 
 StartResult StartProgram(GameApp& app, const std::vector<std::string>& arguments) {
+  tellMissingFont(app);
   if (const std::string folder = gameFolder(app.platform.disk(), arguments); !folder.empty())
     app.files.paths().InitBaseDirectory(folder);
   registerDecoders(app);

@@ -50,9 +50,16 @@ class FontFace {
   virtual bool glyph(uint16_t character, GlyphLevels levels, FaceGlyph& out) = 0;
 };
 
-// Host paths of the font files that stand in for Japanese faces; empty when there is none.
-struct JapaneseFontFiles {
-  std::string proportional, fixed;
+// Where one face lies on the host: a file may hold several.
+struct FontPlace {
+  std::string file;
+  int32_t index = 0;
+  auto operator<=>(const FontPlace&) const = default;
+};
+
+// What stands in for Japanese faces; without a file when there is none.
+struct JapaneseFonts {
+  FontPlace proportional, fixed;
 };
 
 class Fonts {
@@ -65,7 +72,7 @@ class Fonts {
   virtual std::optional<FontFamily> family(const std::string& name) = 0;
   // An unknown face gives the substitute for Japanese text; null only when no font at all is installed.
   virtual std::unique_ptr<FontFace> open(const FontRequest& request) = 0;
-  virtual JapaneseFontFiles japaneseFontFiles() = 0;  // for dialogs
+  virtual JapaneseFonts japaneseFonts() = 0;  // for dialogs
 };
 
 std::unique_ptr<Fonts> makeFonts();

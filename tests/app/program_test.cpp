@@ -37,6 +37,15 @@ TEST_F(ProgramTest, PluginsLieInTheGamesFolder) {
   EXPECT_THAT(log, HasSubstr("C:\\GAME\\plugin\\OLD.SPI"));
 }
 
+TEST_F(ProgramTest, AMissingFontIsToldInLettersThatAreThere) {
+  setenv("FONTCONFIG_FILE", program.folder.make("none.conf", "<fontconfig></fontconfig>").c_str(), 1);
+  program.endAt(100);
+  EXPECT_EQ(program.play(), 0);
+  unsetenv("FONTCONFIG_FILE");
+  EXPECT_THAT(program.events, HasSubstr("no Japanese font is installed"));
+  EXPECT_TRUE(std::ranges::all_of(program.events, [](char c) { return static_cast<uint8_t>(c) < 0x80; }));
+}
+
 // What is broken in the game, what the player reads, and the exit code.
 TEST_F(ProgramTest, AFailedStartSaysWhatIsWrong) {
   const auto remove = [&](const char* name) { return [&, name] { fs::remove(program.gameFolder + "/" + name); }; };

@@ -31,7 +31,7 @@ TEST_F(FontsTest, ListsTheFacesThatGamesAskFor) {
   EXPECT_TRUE(families[0].japanese && families[0].fixedPitch);
   EXPECT_EQ(families[1].name, proportional);
   EXPECT_TRUE(families[1].japanese && !families[1].fixedPitch);
-  EXPECT_FALSE(fonts->japaneseFontFiles().proportional.empty());
+  EXPECT_FALSE(fonts->japaneseFonts().proportional.file.empty());
   // Each also by the name that it has in another language, and in any case.
   for (const char* name : {"ＭＳ ゴシック", "MS PGothic", "IPAGothic", "ipagothic", "IPAゴシック"}) {
     const auto family = fonts->family(sjis(name));

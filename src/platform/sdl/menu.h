@@ -12,7 +12,7 @@ namespace vn {
 
 class Menu {
  public:
-  explicit Menu(const JapaneseFontFiles& fonts) : ui(fonts) {}
+  explicit Menu(const JapaneseFonts& fonts) : ui(fonts) {}
 
   Ui ui;
 

@@ -28,7 +28,7 @@ class SdlPlatform final : public Platform {
   const std::unique_ptr<Mixer> mixer_ = makeSdlMixer();
   SdlJoysticks joysticks_;
   SdlSystem system_;
-  SdlWindow window_{[this] { return fonts_->japaneseFontFiles(); }, [this] { return system_.calledByOtherCopy(); }};
+  SdlWindow window_{[this] { return fonts_->japaneseFonts(); }, [this] { return system_.calledByOtherCopy(); }};
   SdlDialogs dialogs_{window_};
 };
 

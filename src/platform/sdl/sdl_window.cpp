@@ -12,7 +12,7 @@
 
 namespace vn {
 
-SdlWindow::SdlWindow(std::function<JapaneseFontFiles()> fontFiles, std::function<bool()> called)
+SdlWindow::SdlWindow(std::function<JapaneseFonts()> fontFiles, std::function<bool()> called)
     : calls_(wakeFromDesktop), fontFiles_(std::move(fontFiles)), called_(std::move(called)) {}
 
 SdlWindow::~SdlWindow() { close(); }
@@ -451,7 +451,10 @@ void SdlWindow::movePointer(Point position) {
     const Rect picture{0, 0, size.width, size.height};
     const Rect place = pictureArea();
     const Point client = toClient(position, size, place);
-    if (screen_) SDL_WarpMouseInWindow(screen_->window(), client.x, client.y + barOffset());
+    // Beyond all monitors, but not so far that the desktop could not count it.
+    constexpr int32_t kFar = 16000;
+    const Point way{std::clamp(client.x, -kFar, kFar), std::clamp(client.y, -kFar, kFar)};
+    if (screen_) SDL_WarpMouseInWindow(screen_->window(), way.x, way.y + barOffset());
     // The desktop may refuse: the game's pointer is where the game put it, until the player moves it.
     warped_ = {client, position};
     const std::lock_guard lock(mutex_);
@@ -514,7 +517,8 @@ void SdlWindow::applyTextInput() {
   const Size size = picture_.size();
   const Point from = toClient({caret_.left, caret_.top}, size, screen_->pictureArea);
   const Point to = toClient({caret_.right, caret_.bottom}, size, screen_->pictureArea);
-  const SDL_Rect place{from.x, from.y, std::max(1, to.x - from.x), std::max(1, to.y - from.y)};
+  const SDL_Rect place{from.x, from.y, clampTo32(std::max<int64_t>(1, int64_t{to.x} - from.x)),
+                       clampTo32(std::max<int64_t>(1, int64_t{to.y} - from.y))};
   SDL_SetTextInputRect(&place);
   if (!SDL_IsTextInputActive()) SDL_StartTextInput();  // anew it would forget what is being composed
 }

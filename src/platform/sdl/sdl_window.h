@@ -30,7 +30,7 @@ class Modal {
 class SdlWindow final : public Window {
  public:
   // `fontFiles` tells the fonts of menus and dialogs; `called` whether another copy of the program asks for this one.
-  SdlWindow(std::function<JapaneseFontFiles()> fontFiles, std::function<bool()> called);
+  SdlWindow(std::function<JapaneseFonts()> fontFiles, std::function<bool()> called);
   ~SdlWindow() override;
 
   bool open(const WindowOptions& options) override;
@@ -81,7 +81,7 @@ class SdlWindow final : public Window {
 
   // For the dialogs, on the window thread.
   Screen* screen() { return screen_.get(); }
-  JapaneseFontFiles fontFiles() const { return fontFiles_(); }
+  JapaneseFonts fontFiles() const { return fontFiles_(); }
   Cursors& cursors() { return cursors_; }
   Size pictureSize() const { return picture_.size(); }
   Rect pictureInWindow() const { return screen_ ? screen_->pictureArea : Rect{}; }
@@ -139,7 +139,7 @@ class SdlWindow final : public Window {
   void applyTextInput();
 
   WindowCalls calls_;
-  const std::function<JapaneseFontFiles()> fontFiles_;
+  const std::function<JapaneseFonts()> fontFiles_;
   const std::function<bool()> called_;
   Cursors cursors_;
   std::unique_ptr<Screen> screen_;

@@ -32,13 +32,13 @@ struct FontFile {
   float emToLine = 1;  // the builder measures fonts by the line, we by the em square
 };
 
-FontFile openFontFile(const std::string& path) {
+FontFile openFontFile(const FontPlace& place) {
   FontFile file;
-  const std::span<const uint8_t> data = mapFile(path);
+  const std::span<const uint8_t> data = mapFile(place.file);
   FT_Library library;
   if (data.empty() || FT_Init_FreeType(&library) != 0) return file;
   FT_Face face;
-  if (FT_New_Memory_Face(library, data.data(), static_cast<FT_Long>(data.size()), 0, &face) == 0) {
+  if (FT_New_Memory_Face(library, data.data(), static_cast<FT_Long>(data.size()), place.index, &face) == 0) {
     file.data = data;
     if (face->units_per_EM > 0 && face->ascender > face->descender) {
       file.emToLine = static_cast<float>(face->ascender - face->descender) / face->units_per_EM;
@@ -48,10 +48,10 @@ FontFile openFontFile(const std::string& path) {
   return file;
 }
 
-const FontFile& fontFileOnce(const std::string& path) {
-  static std::map<std::string, FontFile> files;
-  const auto known = files.find(path);
-  return known != files.end() ? known->second : files.emplace(path, openFontFile(path)).first->second;
+const FontFile& fontFileOnce(const FontPlace& place) {
+  static std::map<FontPlace, FontFile> files;
+  const auto known = files.find(place);
+  return known != files.end() ? known->second : files.emplace(place, openFontFile(place)).first->second;
 }
 
 void setStyle(float height) {
@@ -114,7 +114,7 @@ void drawShadow(ImDrawList& draw, ImVec2 from, ImVec2 to, int width) {
   }
 }
 
-Ui::Ui(const JapaneseFontFiles& fonts) : fonts_(fonts) {
+Ui::Ui(const JapaneseFonts& fonts) : fonts_(fonts) {
   for (int c = 0x20; c < 0x7F; ++c) characters_.set(static_cast<size_t>(c));
   atlas_.Flags = ImFontAtlasFlags_NoBakedLines | ImFontAtlasFlags_NoMouseCursors;
   atlas_.TexGlyphPadding = 1;
@@ -260,12 +260,13 @@ void Ui::buildGlyphs() {
 
   atlas_.Clear();
   atlas_.FontBuilderIO = ImGuiFreeType::GetBuilderForFreeType();
-  const auto add = [&](const std::string& path, unsigned int flags) {
-    const FontFile& file = fontFileOnce(path);
+  const auto add = [&](const FontPlace& place, unsigned int flags) {
+    const FontFile& file = fontFileOnce(place);
     if (file.data.empty()) return atlas_.AddFontDefault();
     ImFontConfig config;
     config.FontBuilderFlags = ImGuiFreeTypeBuilderFlags_NoAutoHint | flags;
     config.PixelSnapH = true;
+    config.FontNo = place.index;
     return atlas_.AddFontFromMemoryTTF(const_cast<uint8_t*>(file.data.data()), static_cast<int>(file.data.size()),
                                        static_cast<float>(fontHeight_) * file.emToLine, &config, ranges.Data);
   };
@@ -275,7 +276,7 @@ void Ui::buildGlyphs() {
   atlas_.Build();
   // What the atlas does not own it copies, and what it owns it frees: so it owned the files until now.
   for (ImFontConfig& used : atlas_.ConfigData) {
-    const auto isOurs = [&](const std::string& path) { return used.FontData == fontFileOnce(path).data.data(); };
+    const auto isOurs = [&](const FontPlace& place) { return used.FontData == fontFileOnce(place).data.data(); };
     if (isOurs(fonts_.proportional) || (fixedWanted_ && isOurs(fonts_.fixed))) used.FontData = nullptr;
   }
   // Lines stand apart by a third of the characters' height, and each character in the middle of its line.

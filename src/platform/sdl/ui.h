@@ -26,7 +26,7 @@ void drawShadow(ImDrawList& draw, ImVec2 from, ImVec2 to, int width);
 class Ui {
  public:
   // Without font files only plain Latin text can be read.
-  explicit Ui(const JapaneseFontFiles& fonts);
+  explicit Ui(const JapaneseFonts& fonts);
   ~Ui();
   Ui(const Ui&) = delete;
 
@@ -72,7 +72,7 @@ class Ui {
   ImGuiContext* context_;
   ImFontAtlas atlas_;
   ImFont *bold_ = nullptr, *fixed_ = nullptr;
-  const JapaneseFontFiles fonts_;
+  const JapaneseFonts fonts_;
   int32_t fontHeight_ = 16;
   std::bitset<0x10000> characters_;
   bool glyphsMissing_ = true, fixedWanted_ = false, wantsText_ = false, overText_ = false;

@@ -26,6 +26,7 @@ struct InstalledFont {
 struct Family {
   std::string name;  // as fontconfig or the engine spells it
   bool listed = false;
+  bool forJapan = false;             // fonts for other regions have the characters, too, but in other forms and places
   std::vector<InstalledFont> fonts;  // the plainest one first
 
   const InstalledFont& font(bool italic) const {
@@ -46,8 +47,8 @@ class InstalledFonts : public Fonts {
  public:
   InstalledFonts() : library_(std::make_shared<FontLibrary>()) {
     readFamilies();
-    fixed_ = substitute(kFixedSubstitutes, true);
-    proportional_ = substitute(kProportionalSubstitutes, false);
+    fixed_ = substitute(kFixedSubstitutes, kProportionalSubstitutes, true);
+    proportional_ = substitute(kProportionalSubstitutes, kFixedSubstitutes, false);
     if (!fixed_) {
       logError("No font is installed: text cannot be shown");
     } else if (!fixed_->fonts.front().japanese) {
@@ -98,11 +99,12 @@ class InstalledFonts : public Fonts {
     return makeFontFace(library_, std::move(files), options);
   }
 
-  JapaneseFontFiles japaneseFontFiles() override {
-    const auto fileOf = [](const Family* family) {
-      return family && family->fonts.front().japanese ? family->fonts.front().path : std::string();
+  JapaneseFonts japaneseFonts() override {
+    const auto placeOf = [](const Family* family) {
+      if (!family || !family->fonts.front().japanese) return FontPlace{};
+      return FontPlace{family->fonts.front().path, family->fonts.front().index};
     };
-    return {.proportional = fileOf(proportional_), .fixed = fileOf(fixed_)};
+    return {.proportional = placeOf(proportional_), .fixed = placeOf(fixed_)};
   }
 
  private:
@@ -157,6 +159,7 @@ class InstalledFonts : public Fonts {
       Family& family = families_[keyOf(name)];
       family.name = name;
       family.listed |= !hasJapaneseName || text(FC_FAMILYLANG, i) == "ja";
+      family.forJapan |= font.japanese && (hasJapaneseName || name.ends_with(" JP"));
       family.fonts.push_back(font);
     }
   }
@@ -172,15 +175,18 @@ class InstalledFonts : public Fonts {
     return {&found->second, font.japanese && font.fixedPitch};
   }
 
-  const Family* substitute(std::span<const char* const> names, bool fixedPitch) const {
-    for (const char* name : names) {
-      if (const auto found = families_.find(keyOf(name)); found != families_.end()) return &found->second;
+  const Family* substitute(std::span<const char* const> names, std::span<const char* const> otherwise,
+                           bool fixedPitch) const {
+    for (const auto& each : {names, otherwise}) {
+      for (const char* name : each) {
+        if (const auto found = families_.find(keyOf(name)); found != families_.end()) return &found->second;
+      }
     }
     const Family* best = nullptr;
     int bestScore = -1;
     for (const auto& [key, family] : families_) {
       const InstalledFont& font = family.fonts.front();
-      const int score = font.japanese * 2 + (font.fixedPitch == fixedPitch);
+      const int score = font.japanese * 4 + family.forJapan * 2 + (font.fixedPitch == fixedPitch);
       if (score > bestScore) {
         best = &family;
         bestScore = score;
