@@ -51,7 +51,9 @@ int FrameLoop::refuse() {
 
 bool FrameLoop::LookAround() {
   if (!app_.stop.unwinds()) handleEvents();
-  return !app_.stop.unwinds() || refuse() != 0;
+  if (!app_.stop.unwinds()) return true;
+  refuse();
+  return false;
 }
 
 void FrameLoop::handleEvents() {

@@ -1,5 +1,4 @@
-// What the processor says of itself, for the start-up log, the system report and the graphics-operations library, which
-// reads feature bytes at fixed positions.
+// What the processor says of itself, for the start-up log and the system report.
 #pragma once
 
 #include <cstddef>

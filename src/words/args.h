@@ -2,7 +2,7 @@
 // words: numbers, addresses of texts and of variables, handles; a double takes two words. The engine starts the same
 // effects itself and then gives native values, which stand at the same positions.
 //
-// No count is passed by scripts: reads are checked by memory. 0 means none; 65535 and -1 mark absent arguments.
+// No count is passed by scripts: reads are checked by memory. 0 means none; kLeftOut and -1 mark absent arguments.
 #pragma once
 
 #include <string>
@@ -15,6 +15,8 @@
 #include "words/script_memory.h"
 
 namespace vn {
+
+inline constexpr Word kLeftOut = 65535;  // a script has not given the argument, nor any behind it
 
 // What both kinds of arguments need; one for the program.
 struct ScriptWorld {
@@ -60,10 +62,10 @@ class Args {
   Word word(int i) const { return first_ ? world_->memory.word(first_ + 4 * i) : nativeWord(i); }
   int32_t number(int i) const { return static_cast<int32_t>(word(i)); }
   uint8_t byte(int i) const { return static_cast<uint8_t>(word(i)); }
-  bool flag(int i) const { return word(i) != 0 && word(i) != 65535; }  // one that is left out is not set
-  float single(int i) const;                                           // a float's bits in one word
-  double real(int i) const;                                            // a double over the words i and i + 1
-  bool absent(int i) const { return word(i) == 65535 || word(i) == 0xFFFFFFFF; }
+  bool flag(int i) const { return word(i) != 0 && word(i) != kLeftOut; }  // one that is left out is not set
+  float single(int i) const;                                              // a float's bits in one word
+  double real(int i) const;                                               // a double over the words i and i + 1
+  bool absent(int i) const { return word(i) == kLeftOut || word(i) == 0xFFFFFFFF; }
   int32_t numberOr(int i, int32_t otherwise) const { return absent(i) ? otherwise : number(i); }
 
   bool hasText(int i) const;           // neither 0 nor absent

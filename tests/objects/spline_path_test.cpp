@@ -63,8 +63,8 @@ TEST_F(SplinePaths, KeysTellWhatHappensOnTheWay) {
   };
   EXPECT_EQ(kinds(), (std::vector<int>{0, 1, 3, 0, 2, 4, 0, 3, 1, 10, 0, 5}));
   EXPECT_EQ(keys[2].zoom, 2);
-  EXPECT_TRUE(keys[2].opacity);
-  EXPECT_FALSE(keys[7].opacity);
+  EXPECT_TRUE(keys[2].hasPower);
+  EXPECT_FALSE(keys[7].hasPower);
   EXPECT_EQ(keys[3].swing.x, 100);
   EXPECT_EQ(keys[3].bend.x, -50);
   EXPECT_EQ(keys[4].y, 201);
@@ -83,9 +83,8 @@ TEST_F(SplinePaths, KeysTellWhatHappensOnTheWay) {
 
 TEST_F(SplinePaths, CurvesGoRoundThroughThreePoints) {
   ASSERT_EQ(path.Parse("S P200,50", &sprite, nullptr), 0);
-  EXPECT_FALSE(path.hasCurve());
+  EXPECT_EQ(path.At(path.keys()[0], *path.lastPoint(), 0.5, true), (Point{150, 50}));  // two make none
   ASSERT_EQ(path.Parse("S P200,50 P200,150", &sprite, nullptr), 0);
-  ASSERT_TRUE(path.hasCurve());
   const std::vector<PathKey>& keys = path.keys();
   EXPECT_EQ(path.At(keys[0], keys[2], 0.5, false), (Point{150, 50}));
   EXPECT_NE(path.At(keys[0], keys[2], 0.5, true).y, 50);

@@ -96,7 +96,7 @@ TEST_F(SceneTransitionsTest, TheNewPageComesWithoutATransitionToo) {
     int code;
     bool flips;
   } cases[] = {{[&] { return transitions.StartRuleTransition(77, 500, 8); }, -1, true},
-               {[&] { return transitions.StartNamedTransition(7, 500, {}); }, -1, false},
+               {[&] { return transitions.StartNamedTransition(-1, 500, {}); }, -1, false},
                {[&] { return transitions.StartNamedTransition(0, 500, {}); }, 2, true},
                {[&] { return transitions.StartTransTransition(0, 500, true); }, 2, true},
                {[&] { return transitions.StartScrollTransition(500, 0, 0, {}); }, 2, true},

@@ -16,6 +16,7 @@
 #include "gamekit/scene_reference.h"
 #include "gamekit/script_code.h"
 #include "gamekit/script_reference.h"
+#include "words/args.h"
 
 namespace vn::gamekit {
 
@@ -195,7 +196,7 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
     return argument;
   }
   // What stands for "none" everywhere.
-  if (*number == 0 || (!ofScene && (*number == 65535 || *number == 0xFFFFFFFF))) return argument;
+  if (*number == 0 || (!ofScene && (*number == kLeftOut || *number == 0xFFFFFFFF))) return argument;
   if (word.kind == CommandWord::kText) fail("a text in quotes");
   const std::string digits =
       fraction ? (value->real < 0 ? "-" : "") + value->text : std::to_string(static_cast<int32_t>(*number));

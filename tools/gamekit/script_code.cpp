@@ -8,6 +8,7 @@
 #include "platform/encoding.h"
 #include "scenario/vm/command_names.h"
 #include "scenario/vm/operations.h"
+#include "words/args.h"
 
 namespace vn::gamekit {
 
@@ -433,8 +434,7 @@ void CodeMaker::callCommand(const Expression& call, int command, Operand target)
   }
   const Operand begin = arguments.empty() ? number(0) : address(label);
   // Commands read on: what the script leaves out at the end is absent, not the words of another command.
-  constexpr uint32_t kAbsent = 65535;
-  arguments.resize(std::max(arguments.size(), use.counts.back()) + 2, number(kAbsent));
+  arguments.resize(std::max(arguments.size(), use.counts.back()) + 2, number(kLeftOut));
   data_[block].second = std::move(arguments);
   emit(kCommand, {{Operand::kCommand, static_cast<uint32_t>(command)}, begin, target});
 }

@@ -2,6 +2,7 @@
 // startEffect; a task list owns those that run, everybody else holds them weakly.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -18,6 +19,9 @@ enum EffectKind : uint8_t { kBackgroundEffect = 0, kSpriteEffect = 1, kStaffEffe
 
 class LayerEffect : public TimedTask {
  public:
+  ~LayerEffect() override {
+    if (onEnd) onEnd();
+  }
   int32_t GetTag() const override { return 14000 + GetKind(); }
   virtual std::string_view GetName() const = 0;  // under which it is registered
   virtual uint8_t GetKind() const = 0;           // an EffectKind
@@ -36,6 +40,7 @@ class LayerEffect : public TimedTask {
 
   // What was handed to the effect dies with it.
   void Keep(std::shared_ptr<const void> thing) { kept_.push_back(std::move(thing)); }
+  std::function<void()> onEnd;  // called once, when the effect goes, however it ends
 
  protected:
   // Start sets how the effect is to run: the time before its first update and between them, and whether the game draws

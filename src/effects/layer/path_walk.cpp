@@ -27,7 +27,7 @@ void PathWalk::serve(const PathKey& key) {
       if (random) duration_ = static_cast<uint32_t>(std::max(key.x + (key.y > 0 ? random->next() % key.y : 0), 1));
       break;
     case PathKey::kEasing:
-      cosine_ = key.opacity == 0;
+      cosine_ = !key.hasPower;
       power_ = key.zoom;
       break;
     case PathKey::kCurved:

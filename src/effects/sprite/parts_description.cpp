@@ -149,7 +149,7 @@ int PartsReader::readCommand(char letter, Line& text) {
     case 'a': {
       const bool given = text.next(power);
       PathKey& key = add(PathKey::kEasing);
-      key.opacity = given;
+      key.hasPower = given;
       key.zoom = power;
       break;
     }

@@ -104,7 +104,7 @@ void SpChangeEffect::alignStarts(const Pictures& given) {
   Point anchor = path.startAnchor;  // unless the motion begins with another one
   for (size_t i = 1; i < path.keys().size() && path.keys()[i].kind != PathKey::kPoint; ++i) {
     const PathKey& key = path.keys()[i];
-    if (key.kind == PathKey::kAnchor && key.opacity != 0) anchor = {key.x, key.y};
+    if (key.kind == PathKey::kAnchor && key.isUsed) anchor = {key.x, key.y};
   }
   const Sprite& old = given.oldSprite;
   const Point home = homeOf(given.oldImage);
@@ -241,9 +241,8 @@ void SpChangeEffect::show(const PathWalk::Place& place, uint32_t elapsed) {
   if (zooms_) {
     const auto& [from, to, way] = place;
     const auto between = [](double a, double b, double at) { return a + (b - a) * at; };
-    const double zoom = mode_ == kSwitchLast ? between(1, ratio_, part)
-                        : mode_ == kFadeBack ? between(1, ratio_, part)
-                                             : between(ratio_, 1, part);
+    const bool towardsNew = mode_ == kSwitchLast || mode_ == kFadeBack;
+    const double zoom = towardsNew ? between(1, ratio_, part) : between(ratio_, 1, part);
     turned = own.SetRotation(stepsOfTurns(between(from.angle, to.angle, way)), between(from.zoom, to.zoom, way) * zoom);
   }
   if (redrawn && !turned) {

@@ -35,7 +35,7 @@ std::optional<PathWalk::Place> SpriteWalk::Advance(uint32_t now) {
   return way.Advance(now, [&](const PathKey& key) {
     if (key.kind == PathKey::kToFront) bringTo(SplinePath::kFront);
     if (key.kind == PathKey::kToBack) bringTo(SplinePath::kBack);
-    if (key.kind == PathKey::kAnchor && key.opacity != 0) sprite->SetAnchor({key.x, key.y});
+    if (key.kind == PathKey::kAnchor && key.isUsed) sprite->SetAnchor({key.x, key.y});
   });
 }
 

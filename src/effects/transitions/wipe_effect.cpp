@@ -3,12 +3,11 @@
 #include <algorithm>
 
 #include "platform/threads.h"
+#include "words/args.h"
 
 namespace vn {
 
 namespace {
-
-constexpr uint32_t kAbsent = 65535;
 
 enum Kind : uint32_t {
   kToBlack = 0,
@@ -38,13 +37,13 @@ std::unique_ptr<WipeEffect> WipeEffect::CreateByNumber(uint32_t kind, uint32_t d
   wipe->target_ = target;
   if (ofPicture) {
     wipe->picture_ = picture;
-    wipe->area_ = words[3] == kAbsent ? picture->GetClipRect() : rectOf(words[3], words[4], words[5], words[6]);
-    const int32_t x = words[0] == kAbsent ? 0 : static_cast<int32_t>(words[0]);
+    wipe->area_ = words[3] == kLeftOut ? picture->GetClipRect() : rectOf(words[3], words[4], words[5], words[6]);
+    const int32_t x = words[0] == kLeftOut ? 0 : static_cast<int32_t>(words[0]);
     wipe->toTarget_ = {clampTo32(int64_t{x} - wipe->area_.left),
                        clampTo32(int64_t{static_cast<int32_t>(words[1])} - wipe->area_.top)};
     wipe->byAlpha_ = (words[2] & 0xFF) != 0;
   } else {
-    wipe->area_ = words[0] == kAbsent ? target->GetClipRect() : rectOf(words[0], words[1], words[2], words[3]);
+    wipe->area_ = words[0] == kLeftOut ? target->GetClipRect() : rectOf(words[0], words[1], words[2], words[3]);
     const uint32_t operation = words[4] & 0xFFFF;
     wipe->operation_ = operation <= kBrightness ? static_cast<uint8_t>(operation) : uint8_t{kLayOver};
     wipe->value_ = static_cast<uint16_t>(operation == kBrightness                     ? words[5]

@@ -18,7 +18,7 @@ class WipeEffect : public TimedTask {
   // picture in stripes of 16 pixels, which open to the right, left, bottom and top; 18 to 21 the same, one stripe after
   // the other.
   //
-  // Further words, where 65535 in front of a group means that it is absent:
+  // Further words, where kLeftOut begins a group that was not given:
   //  - with a picture: its place x, y; whether it is blended by its alpha; the part of it: left, top, width, height
   //  - others: left, top, width, height; and for colours the operation, red, green, blue. Operations: 0 and those from
   //    256 on lay the colour half over it, 1 adds, 2 subtracts, 3 sets the brightness to the first colour, others lay

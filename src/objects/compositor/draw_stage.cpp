@@ -9,6 +9,10 @@
 
 namespace vn {
 
+namespace {
+constexpr uint32_t kSmooth = 1;  // how backgrounds are enlarged and turned
+}  // namespace
+
 bool DrawStage::banding = true;
 
 int32_t DrawStage::bandHeight(int32_t width) {
@@ -167,12 +171,9 @@ bool DrawStage::PrepareBackground(int32_t x, int32_t y, int32_t width, int32_t h
   size = {static_cast<int32_t>(part.to.width()), static_cast<int32_t>(part.to.height())};
   int result;
   if (image->GetBits() == 32) {
-    result = ImageStretchBlt(copy, image, BlendMethod::kCopy, background_.drawMode, 255, false, &size, at.x, at.y,
-                             &part.from);
-  } else if (background_.drawMode & 0x0F) {
-    result = copy.BltScaledSmooth(image, &size, at.x, at.y, &part.from);
+    result = ImageStretchBlt(copy, image, BlendMethod::kCopy, kSmooth, 255, false, &size, at.x, at.y, &part.from);
   } else {
-    result = copy.BltScaled(image, &size, at.x, at.y, &part.from);
+    result = copy.BltScaledSmooth(image, &size, at.x, at.y, &part.from);
   }
   if (result && covers) fillWith(copy, background_.color);
   background_.view = wanted;
@@ -203,7 +204,7 @@ bool DrawStage::SetBackgroundZoom(int32_t x, int32_t y, int32_t angle, double sc
   const QuadF corners = quad->placed();
   const Rect whole = image->GetFullRect();
   if (ImageAffineBlt(*background_.copy, image, {corners[0], corners[1], corners[2]}, &whole, BlendMethod::kCopy,
-                     background_.drawMode, 255, false, true, background_.color, nullptr)) {
+                     kSmooth, 255, false, true, background_.color, nullptr)) {
     fillWith(*background_.copy, background_.color);
   }
   background_.view = wanted;

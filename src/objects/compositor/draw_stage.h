@@ -82,7 +82,6 @@ class DrawStage : public Watched {
   bool SetBackgroundZoom(int32_t x, int32_t y, int32_t angle, double scale);
   bool SetBackgroundAnchor(int32_t mode, int32_t x, int32_t y);  // as a sprite's; false without an image
   bool SetBackgroundAnchor(Point at) { return SetBackgroundAnchor(-1, at.x, at.y); }
-  void setBackgroundDrawMode(uint8_t mode) { background_.drawMode = mode; }  // as a sprite's
   // An empty copy that the caller draws into. 0; 1 no target; 2 no memory.
   int CreateBackgroundCopy(bool recreate);
   void ReleaseBackgroundCopy();
@@ -98,8 +97,8 @@ class DrawStage : public Watched {
 
   int SwapBackground(DrawStage* other, bool invalidate);  // 0; 1 null
   BackgroundPlace& backgroundPlace() const { return *background_.place; }
-  // Shows the background, whatever it shows, moved by so much for now. With `fill` its edges don't go on, but the
-  // background colour lies there.
+  // Looks at the background, whatever it shows, from so much further right and down for now: what is seen moves the
+  // other way. With `fill` its edges don't go on, but the background colour lies there.
   void ShakeBackground(Point by, bool fill);
 
   // --- What must be drawn anew. False: no target, or nothing of the rectangle lies inside.
@@ -124,7 +123,6 @@ class DrawStage : public Watched {
     Weak<DibSurface> image;
     Point offset, anchor;
     uint32_t color = 0;
-    uint8_t drawMode = 1;
     std::unique_ptr<DibSurface> copy;
     BackgroundView view;  // of the copy
     Point shake;

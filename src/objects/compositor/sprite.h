@@ -52,7 +52,6 @@ class Sprite : public DrawNode {
   bool SetAnchor(Point at) { return SetAnchor(-1, at.x, at.y); }
   bool zoomed() const { return !rotated() && look_.zoom.width != 0; }
   bool rotated() const { return look_.turned.width != 0; }
-  Size zoomSize() const { return look_.zoom; }
   int32_t angle() const { return look_.angle; }
   double scale() const { return look_.scale; }
   Point anchor() const { return look_.anchor; }

@@ -115,13 +115,12 @@ class MotionText {
   }
   int addAnchor() {
     add(PathKey::kAnchor, anchor_.x, anchor_.y);
-    keys.back().opacity = 0;
     anchorKey_ = keys.size();
     return 0;
   }
   void useAnchor() {
     if (anchorKey_ == 0) return;
-    keys[anchorKey_ - 1].opacity = 255;
+    keys[anchorKey_ - 1].isUsed = true;
     usedAnchor = anchor_;
   }
 
@@ -292,7 +291,7 @@ int MotionText::readElement() {
       double power = 0;
       const bool given = readReal(power);
       add(PathKey::kEasing);
-      keys.back().opacity = given;
+      keys.back().hasPower = given;
       keys.back().zoom = power;
       return 0;
     }

@@ -24,14 +24,14 @@ struct PathKey {
     kPoint = 0,
     kDuration = 1,        // x milliseconds
     kRandomDuration = 2,  // x and up to y - 1 more
-    kEasing = 3,          // with `opacity` by the power `zoom`, else along a cosine
+    kEasing = 3,          // by the power `zoom` when it was given, else along a cosine
     kToFront = 4,
     kToBack = 5,
     kCurved = 6,
     kStraight = 7,
     kStep = 8,  // only of use while the text is read, as the next one
     kSwingStep = 9,
-    kAnchor = 10  // x, y; without opacity when nothing is zoomed or turned about it
+    kAnchor = 10  // x, y
   };
   Kind kind = kPoint;
   uint8_t opacity = 255;
@@ -39,6 +39,8 @@ struct PathKey {
   Point swing, bend;           // how far the object leaves the way between the last point and this one, and comes back
   double zoom = 1, angle = 0;  // in turns
   int32_t index = 0;           // among the points
+  bool hasPower = false;       // of an easing
+  bool isUsed = false;         // of an anchor: something is zoomed or turned about it
 };
 
 class SplinePath {
@@ -57,7 +59,6 @@ class SplinePath {
 
   const std::vector<PathKey>& keys() const { return keys_; }  // the first one: how the object was found
   const PathKey* lastPoint() const { return last_ < 0 ? nullptr : &keys_[last_]; }
-  bool hasCurve() const { return curved_; }
   // Between a point and the one that follows it, in a loop also the first behind the last.
   // `beside` stands that far from the way.
   Point At(const PathKey& from, const PathKey& to, double part, bool curved, PointF beside = {}) const;

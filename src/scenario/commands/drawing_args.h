@@ -10,8 +10,6 @@
 
 namespace vn {
 
-constexpr uint32_t kLeftOut = 65535;  // in the first word of an optional part
-
 // Any number, also -1, unless it is left out.
 inline int32_t numberAt(const Args& args, int i, int32_t otherwise = 0) {
   return args.word(i) == kLeftOut ? otherwise : args.number(i);

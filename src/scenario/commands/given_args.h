@@ -1,5 +1,5 @@
-// Arguments that a script may leave out at the end of a command. The first one that is missing is 65535, and what lies
-// behind it in memory was never meant for the command.
+// Arguments that a script may leave out at the end of a command. The first one that is missing is kLeftOut, and what
+// lies behind it in memory was never meant for the command.
 #pragma once
 
 #include "words/args.h"
@@ -10,7 +10,6 @@ class GivenArgs {
  public:
   // From number `first` on, at most `count`.
   GivenArgs(const Args& args, int first, int count) : args_(args), end_(first) {
-    constexpr Word kLeftOut = 65535;
     while (end_ < first + count && args.word(end_) != kLeftOut) ++end_;
   }
   bool has(int i) const { return i < end_; }

@@ -66,7 +66,6 @@ int32_t CmdSetupTextDrawer(Game& game, const Args& args) {
 template <class Draw>
 int32_t drawElsewhere(const Args& args, int first, Draw draw) {
   constexpr uint8_t kAsBound = 255;
-  constexpr Word kLeftOut = 65535;  // and nothing behind it was written
   TextDrawer::Elsewhere elsewhere;
   if (args.word(first) == kLeftOut) return draw(elsewhere);
   if (args.word(first) != 0 && !args.absent(first)) {

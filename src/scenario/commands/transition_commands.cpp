@@ -48,14 +48,13 @@ int32_t CmdDrawPatternFrame(Game& game, const Args& args) {
 WipeEffect* wipe(const Args& args) { return args.object<WipeEffect>(0); }
 
 int32_t CmdStartWipe(Game& game, const Args& args) {
-  constexpr uint32_t kAbsent = 65535;
   DibSurface *target = ResolveSurface(args.object<EngineBitmap>(2)),
              *picture = ResolveSurface(args.object<EngineBitmap>(3));
   if (args.word(3) != 0 && !picture) return 0;
-  WipeEffect::Words words{kAbsent, 0, 0, kAbsent};
-  if (args.word(4) != kAbsent) {
-    words = {args.word(4), args.word(5), args.word(6) & 0xFFFF, kAbsent};
-    for (int i = 3; i < 8 && args.word(7) != kAbsent; ++i) words[i] = args.word(i + 4) & 0xFFFF;
+  WipeEffect::Words words{kLeftOut, 0, 0, kLeftOut};
+  if (args.word(4) != kLeftOut) {
+    words = {args.word(4), args.word(5), args.word(6) & 0xFFFF, kLeftOut};
+    for (int i = 3; i < 8 && args.word(7) != kLeftOut; ++i) words[i] = args.word(i + 4) & 0xFFFF;
   }
   auto started = WipeEffect::CreateByNumber(args.word(0), args.word(1), target, picture, words);
   if (!started) return 0;

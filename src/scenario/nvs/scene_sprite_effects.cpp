@@ -168,10 +168,9 @@ void SceneEffects::recordEndOf(SpriteId id) {
   const SceneLayers::SpriteSlot slot = scene_.layers.sprite(id);
   if (slot.entry->effect->Query(Args(scene_.game.world, end.outs())) == 0) recordEnd(id, end, false);
   // On its way others may have come to the front or the back behind it.
-  const auto order = [layers = Weak(&scene_.layers), sprite = Weak(slot.entry->sprite.get())](const void*) {
+  slot.entry->effect->onEnd = [layers = Weak(&scene_.layers), sprite = Weak(slot.entry->sprite.get())] {
     if (layers && sprite) layers->ShowDepth(*sprite);
   };
-  slot.entry->effect->Keep(std::shared_ptr<const void>(this, order));
 }
 
 int SceneEffects::StartSpPanime(SpriteId id, std::string_view motion, uint32_t duration, bool loop) {

@@ -27,11 +27,11 @@ TEST_F(ScrollBars, KeepThumbAndValueTogether) {
   ScrollBar* bar = plain(true);
   EXPECT_EQ(bar->SetRange(kHundred), 0);
   EXPECT_EQ(bar->maximum(), 80);
-  EXPECT_EQ(bar->thumbTravel(), 160);
   EXPECT_EQ(bar->SetValue(40), 0);
   EXPECT_EQ(bar->thumbOffset(), 80);
   EXPECT_EQ(bar->SetValue(40), -1);
   EXPECT_EQ(bar->SetThumbOffset(1000), 0);
+  EXPECT_EQ(bar->thumbOffset(), 160);
   EXPECT_EQ(bar->value(), 80);
   int ends = 0;
   bar->onPastEnd = [&] { ends++; };
@@ -48,7 +48,9 @@ TEST_F(ScrollBars, KeepThumbAndValueTogether) {
 
   // Totals are large, and so are the products.
   EXPECT_EQ(bar->SetRange({.length = 240, .total = 2'000'000'000, .visible = 10, .value = 1'000'000'000}), 0);
-  EXPECT_NEAR(bar->thumbOffset(), bar->thumbTravel() / 2, 1);
+  const int32_t middle = bar->thumbOffset();
+  bar->SetThumbOffset(1000);
+  EXPECT_NEAR(middle, bar->thumbOffset() / 2, 1);
   EXPECT_EQ(plain(true, 7), nullptr);
 }
 
