@@ -7,6 +7,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "resources/memory_block.h"
 #include "resources/stream.h"
@@ -74,6 +75,12 @@ class ArchiveReader {
   virtual std::unique_ptr<Stream> OpenEntryStreamByIndex(uint32_t index, int* error = nullptr) const = 0;
   // The kind of option, then its values. -2: there are none.
   virtual int SetOptionArgs(const Args&) { return kYadNoOperation; }
+  // In index order, read anew each time; empty for entries without a name.
+  virtual std::vector<std::string> GetNames() const {
+    std::vector<std::string> names;
+    for (const ArchiveEntry& entry : GetEntryList()) names.push_back(entry.name);
+    return names;
+  }
 };
 
 class ArchiveDecoderObject {

@@ -45,6 +45,7 @@ class YrcArchive : public ArchiveReader {
 
   uint32_t GetEntryCount() const override { return count_; }
   std::span<const ArchiveEntry> GetEntryList() const override { return entries_; }
+  std::vector<std::string> GetNames() const override;
   bool HasName(std::string_view name) const override { return find(name) >= 0; }
   const ArchiveEntry* FindEntryInfo(std::string_view name) const override {
     const auto found = std::find_if(entries_.begin(), entries_.end(), [&](const ArchiveEntry& entry) {
@@ -75,7 +76,6 @@ class YrcArchive : public ArchiveReader {
   ArchiveEntryInfo info(uint32_t index) const;
   bool isInFile(const ArchiveEntryInfo& entry) const;
   int read(uint32_t index, BlockAllocator& memory, MemoryBlock& block, const ReadProgress& progress) const;
-  std::vector<std::string> names() const;
 
   std::shared_ptr<HostFile> file_;
   uint64_t fileSize_ = 0;
@@ -122,7 +122,7 @@ int YrcArchive::open(std::string_view path, std::shared_ptr<HostFile> file, bool
     if (!isInFile(info(i))) return kYadReadFailed;
 
   if (keepRecords) {
-    std::vector<std::string> names = this->names();
+    std::vector<std::string> names = GetNames();
     entries_.reserve(count_);
     for (uint32_t i = 0; i < count_; ++i)
       entries_.push_back({names[i].empty() ? numberedEntryName(i) : std::move(names[i]), info(i)});
@@ -137,7 +137,7 @@ int64_t YrcArchive::find(std::string_view name) const {
 
 // The names by index, depth first through the trie. A sound trie has no more entries than bytes and leads to each node
 // once; a damaged one may lead anywhere, and the walk then ends with the names found so far.
-std::vector<std::string> YrcArchive::names() const {
+std::vector<std::string> YrcArchive::GetNames() const {
   std::vector<std::string> names(count_);
   const size_t entrySize = wide_ ? 5 : 3;
   size_t steps = trie_.size() / entrySize;

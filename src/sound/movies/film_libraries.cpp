@@ -1,9 +1,12 @@
 #include "sound/movies/film_libraries.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "framework/settings.h"
 #include "platform/log.h"
 #include "platform/platform.h"
+#include "resources/file_list.h"
 #include "resources/file_system.h"
 #include "sound/movies/film_movie.h"
 #include "sound/sound_system.h"
@@ -28,6 +31,17 @@ constexpr ContainerFacts kContainers[] = {
     {"MPG", kProgramStream}, {"MPEG", kProgramStream}, {"MPV", kBareVideo}, {"DAT", kVideoCd},
     {"AVI", kAvi},           {"MOV", kQuickTime},      {"MP4", kQuickTime}, {"WMV", kWindowsMedia},
     {"ASF", kWindowsMedia},  {"WMA", kWindowsMedia}};
+
+const ContainerFacts* containerOf(std::string_view name) {
+  const std::string extension = toUpper(GetFileExtension(name));
+  const auto* const found = std::ranges::find(kContainers, extension, &ContainerFacts::extension);
+  return found == std::end(kContainers) ? nullptr : found;
+}
+// Every game has files that end in "DAT".
+bool isMovie(std::string_view name) {
+  const ContainerFacts* container = containerOf(name);
+  return container && container->container != kVideoCd;
+}
 
 }  // namespace
 
@@ -65,10 +79,8 @@ int FilmLibraries::Open(FilmWay way, std::string_view name, std::unique_ptr<Movi
       return file->readAt(position, target);
     };
   } else if (found == kInArchive) {
-    const std::string extension = toUpper(GetFileExtension(name));
-    const auto* const kind = std::find_if(std::begin(kContainers), std::end(kContainers),
-                                          [&](const ContainerFacts& facts) { return facts.extension == extension; });
-    if (kind == std::end(kContainers)) return refuse(3, "not a movie that can be played from an archive: ");
+    const ContainerFacts* kind = containerOf(name);
+    if (!kind) return refuse(3, "not a movie that can be played from an archive: ");
     source.container = kind->container;
     std::shared_ptr<Stream> stream = files_.OpenStream(name, PackedEntries::kIntoMemory);
     if (!stream) return refuse(4, "the movie cannot be read: ");
@@ -84,7 +96,30 @@ int FilmLibraries::Open(FilmWay way, std::string_view name, std::unique_ptr<Movi
   return holder.factory(&movie, platform_, source) == kMovieOpen ? 0 : refuse(6, "the movie cannot be played: ");
 }
 
+void FilmLibraries::prepare() {
+  constexpr uint32_t kTitleStands = 2000;
+  if (!firstUpdate_) firstUpdate_ = now();
+  if (now() - *firstUpdate_ < kTitleStands || !config_.playMovies) return;
+  preparing_ = Thread("movie libraries", [this] {
+    if (gameHasMovies()) decoder_ = platform_.system().loadLibrary("filmdecoder");
+  });
+}
+
+bool FilmLibraries::gameHasMovies() {
+  for (uint32_t i = 0; i < files_.GetArchiveCount(); ++i) {
+    const std::shared_ptr<ArchiveReader> archive = files_.GetArchiveReader(-1, static_cast<int32_t>(i));
+    if (archive && std::ranges::any_of(archive->GetNames(), isMovie)) return true;
+  }
+  FileList files(files_);
+  const uint32_t count = files.Scan({}, {}, FolderMode::kFilesOnly, true, [this] { return !over_; });
+  for (uint32_t i = 0; i < count; ++i) {
+    if (isMovie(files.GetName(i))) return true;
+  }
+  return false;
+}
+
 void FilmLibraries::Update() {
+  if (!preparing_.running()) prepare();
   // An end may close movies.
   for (size_t i = movies_.size(); i-- > 0;) {
     if (i < movies_.size()) movies_[i]->Update();

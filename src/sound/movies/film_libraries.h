@@ -4,10 +4,13 @@
 #pragma once
 
 #include <array>
+#include <atomic>
+#include <optional>
 #include <string_view>
 #include <vector>
 
 #include "platform/system.h"
+#include "platform/threads.h"
 #include "sound/movies/movie_control.h"
 
 namespace vn {
@@ -23,6 +26,7 @@ class FilmLibraries {
  public:
   FilmLibraries(Platform& platform, FileSystem& files, const SoundSystem& sound, const AppConfig& config)
       : platform_(platform), files_(files), sound_(sound), config_(config) {}
+  ~FilmLibraries() { over_ = true; }
   FilmLibraries(const FilmLibraries&) = delete;
 
   // False, with a line in the log, when it is missing or another version than the program needs.
@@ -39,6 +43,8 @@ class FilmLibraries {
 
  private:
   friend FilmMovie;
+  void prepare();  // once the title stands
+  bool gameHasMovies();
   struct Holder {
     std::unique_ptr<Library> library;
     MovieFactory* factory = nullptr;
@@ -50,6 +56,13 @@ class FilmLibraries {
   const AppConfig& config_;
   std::array<Holder, 3> holders_;
   std::vector<FilmMovie*> movies_;
+
+  // What decodes movies takes longer to load than a frame may last: a thread does it while the player looks at the
+  // title.
+  std::optional<uint32_t> firstUpdate_;
+  std::atomic<bool> over_ = false;
+  std::unique_ptr<Library> decoder_;  // held, never called
+  Thread preparing_;
 };
 
 }  // namespace vn
