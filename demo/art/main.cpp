@@ -194,7 +194,9 @@ std::vector<Work> allWork(const std::string& folder, bool png) {
   for (const EffectItem& item : kEffects)
     work.push_back({item.name, [=] { save(folder + "/SE/" + item.name + ".OGG", item.make()); }});
   work.push_back({"SETTINGS", [=] {
-                    const AppConfig config{.textAsSaveComment = 1};  // saves tell the page on which they were made
+                    // Pages that were read appear at once, and auto play waits for their length. Saves tell the page on
+                    // which they were made.
+                    const AppConfig config{.autoPlaySpeed = 70, .textAsSaveComment = 1};
                     gamekit::writeFile(folder + "/SAVEDATA/APP_CFG.DAT", writeConfigFile(config));
                   }});
   for (const VoiceItem& item : voices()) {

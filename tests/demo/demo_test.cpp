@@ -7,6 +7,7 @@
 
 #include "demo/demo_reader.h"
 #include "gamekit/picture.h"
+#include "platform/keys.h"
 #include "rehearse/picture.h"
 
 namespace vn {
@@ -78,6 +79,23 @@ TEST(Demo, EndsWithTheLampLit) {
   EXPECT_EQ(reader.read(DEMO_GAME), 0);
   expectAsBefore("dawn", reader.seen[reader.looks[0]]);
   expectAsBefore("return", reader.seen[reader.looks[1]]);
+}
+
+// The mouse rests in the window, where the game leads its pointer from question to question.
+TEST(Demo, IsReadWithReturnAlone) {
+  const TemporaryFolder folder;
+  std::filesystem::copy(DEMO_GAME, folder.path() + "/game");
+  DemoPlayer player;
+  bool pointed = false, read = false, ended = false;
+  player.play(folder.path(), 300'000, [&] {
+    if (!std::exchange(pointed, true)) player.point({640, 400});
+    read = read || toUtf8(player.text()).find("いちばんいい席で") != std::string::npos;
+    ended = read && player.atTitle();
+    player.tap(kKeyReturn);
+    return !ended;
+  });
+  EXPECT_TRUE(read);
+  EXPECT_TRUE(ended);
 }
 
 // Who goes to the title from the save screen begins anew, as if that had never been open. What he has seen stays seen.

@@ -129,7 +129,7 @@ TEST(DemoSaves, LeadBackToWhatWasSeenAndHeard) {
   };
   reader.play(folder.path(), kLongest, [&] {
     constexpr int32_t kF1 = 59;
-    reader.app->settings.config.confirmLoading = 0;
+    reader.app->settings.config.confirmLoading = reader.app->settings.config.sceneEffects = 0;
     if (reader.atTitle()) {
       reader.pointAt(*reader.control(DemoPlayer::kBegin));
       reader.click();
