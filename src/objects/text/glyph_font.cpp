@@ -10,7 +10,9 @@ namespace vn {
 namespace {
 
 constexpr int32_t kDownwards = 2700;  // the escapement of vertical text
-constexpr uint16_t kDash = 0x815C;
+
+// ― and the lines ─ and ━, which many write as dashes.
+constexpr bool isDash(uint16_t code) { return code == 0x815C || code == 0x849F || code == 0x84AA; }
 
 bool verticalForms(const std::string& face) { return face.starts_with('@'); }
 
@@ -100,7 +102,7 @@ SharedGlyph GlyphFont::rasterise(uint16_t code, bool outlined) {
   if (outlined && glyphFormat_ == kHardGlyphs) OutlineMono(*glyph, outline_.radius);
   if (outlined && glyphFormat_ != kHardGlyphs) OutlineGrey(*glyph, outline_);
   // Two dashes are one line, so the outline of the second must not lie over the first.
-  if (outlined && code == kDash) {
+  if (outlined && isDash(code)) {
     if (escapement() == 0) CropGlyph(*glyph, {0, INT32_MIN, glyph->advance.x, INT32_MAX});
     if (escapement() == kDownwards) CropGlyph(*glyph, {INT32_MIN, 0, INT32_MAX, glyph->advance.y});
   }
