@@ -54,7 +54,7 @@ BacklogList sample() {
   BacklogList list;
   list.SetCapacity(10);
   list.Add(BacklogList::TextBlock{
-      .speaker = sjis("山田"), .voice = "YMD_0001", .text = std::string("a\0[b", 4), .height = 45, .group = 7});
+      .speaker = sjis("山田"), .voice = "YMD_0001", .text = std::string("a\0[b", 4), .group = 7});
   list.Add(BacklogList::ChoiceBlock{.items = {{name}, {"right", false}}, .chosen = 1});
   list.Add(
       BacklogList::LayerBlock{.name = "BG01", .look = {.color = 1}, .records = {{name, {.opacity = 4}}, {"", {}}}});
@@ -91,23 +91,6 @@ TEST(Backlog, SavesAndComesBack) {
   EXPECT_TRUE(again.atEnd());
   EXPECT_EQ(list.size(), 0);
   EXPECT_EQ(streamOf(list), Bytes(4));
-}
-
-// The history screen adds the heights of all entries.
-TEST(Backlog, HeightsHaveALimit) {
-  BacklogList odd;
-  odd.SetCapacity(256);
-  for (int i = 0; i < 256; ++i) odd.Add(BacklogList::TextBlock{.text = "a", .height = i % 2 ? INT32_MAX : INT32_MIN});
-  const Bytes stream = streamOf(odd);
-  ByteReader reader(stream);
-  ASSERT_TRUE(odd.ReadStream(reader, true));
-  int64_t total = 0;
-  for (int i = 0; i < 256; ++i) {
-    const int32_t height = std::get<BacklogList::TextBlock>(odd.GetEntry(i)->data).height;
-    EXPECT_GE(height, 0);
-    total += height;
-  }
-  EXPECT_LT(total, INT32_MAX / 2);
 }
 
 TEST(Backlog, DamagedStreamsChangeNothing) {

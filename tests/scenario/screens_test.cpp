@@ -328,27 +328,6 @@ TEST_F(ScreensTest, AnyPassageOfTheHistoryShowsItsPicture) {
   EXPECT_EQ(seen, (std::vector<uint32_t>{0x00FF00, 0xFF0000}));
 }
 
-// Lines broke in other places when an old save was made.
-TEST_F(HistoryTest, GivesPagesTheRoomThatTheyTakeNow) {
-  std::vector<uint32_t> looks;
-  game.at(1500, [&] { looks.push_back(look()), game.tap(kEscape); });
-  game.at(2200, [&] {
-    BacklogList& backlog = game.game->scene->backlog;
-    std::vector<BacklogList::Data> entries;
-    for (int32_t i = 0; i < backlog.size(); ++i) entries.push_back(backlog.GetEntry(i)->data);
-    backlog.Reset();
-    for (BacklogList::Data& data : entries) {
-      if (auto* text = std::get_if<BacklogList::TextBlock>(&data)) text->height = 10;
-      std::visit([&](auto& block) { backlog.Add(std::move(block)); }, data);
-    }
-    game.tap(kHistoryKey);
-  });
-  game.at(2700, [&] { looks.push_back(look()), game.framesLeft = 0; });
-  game.read("A");
-  ASSERT_EQ(looks.size(), 2u);
-  EXPECT_EQ(looks[1], looks[0]);
-}
-
 TEST_F(ScreensTest, LongChoicesTakeSeveralLinesOfTheHistory) {
   constexpr int32_t kHistoryKey = 35, kLine = 41;
   std::string choice;

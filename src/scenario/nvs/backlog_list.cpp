@@ -10,8 +10,6 @@ namespace {
 
 constexpr size_t kLongestText = 253;  // with its zero byte and a choice's flag it has one byte for its length
 constexpr size_t kMostRecords = 255;
-// Higher than any page and longer than any list of choices: the history adds the heights of all its entries.
-constexpr int32_t kHighestPage = 1 << 20;
 constexpr uint32_t kMostChoices = 255;
 
 template <class... Handlers>
@@ -30,14 +28,14 @@ void write(ByteWriter& to, const BacklogList::TextBlock& block) {
   to.shortText(block.voice);
   to.u32(static_cast<uint32_t>(block.text.size()));
   to.text(block.text);
-  to.i32(block.height);
+  to.i32(0);  // once the page's height, which the history measures itself, since fonts change
   to.u8(block.group);
 }
 void read(ByteReader& from, BacklogList::TextBlock& block) {
   block.speaker = from.shortText();
   block.voice = from.shortText();
   block.text = asText(from.bytes(from.u32()));
-  block.height = std::clamp(from.i32(), 0, kHighestPage);
+  from.skip(4);
   block.group = from.u8();
 }
 

@@ -20,7 +20,6 @@ class BacklogList {
  public:
   struct TextBlock {
     std::string speaker, voice, text;
-    int32_t height = 0;
     uint8_t group = 0;  // texts of one number that follow each other form a passage; 0 none
   };
   struct ChoiceItem {

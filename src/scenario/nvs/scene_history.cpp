@@ -34,18 +34,13 @@ void SceneRun::LogText() {
 }
 
 void SceneRun::addToHistory() {
-  constexpr int32_t kSpace = 4;
   if (scene_.backlog.capacity() < 1) return;
   RunRecord& run = scene_.state.run;
   const GatheredText& gathered = scene_.interpreter.gathered;
   run.historyPage = true;
-  scene_.fonts.panelInUse = true;
-  const Size size = scene_.windows.panel().Measure(gathered.text);
-  scene_.fonts.panelInUse = false;
   scene_.backlog.Add(BacklogList::TextBlock{.speaker = std::string(gathered.speaker.view()),
                                             .voice = std::string(gathered.voice.view()),
                                             .text = gathered.text,
-                                            .height = size.height + kSpace,
                                             .group = run.pageNumber});
 }
 

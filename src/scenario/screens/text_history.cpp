@@ -107,7 +107,6 @@ void TextHistory::readEntries() {
     group = own;
     if (entry.text) {
       entry.seen = i == newest && message.goesOn() ? message.textSoFar() : std::string_view(entry.text->text);
-      // Saves of earlier versions have the height that their lines took.
       const int32_t height = scene_.windows.panel().Measure(entry.seen).height + kBelowText;
       entry.height = height + (entry.text->speaker.empty() ? 0 : kLine);
     } else {
