@@ -586,6 +586,8 @@ with an id tells the line instead, an icon in it the line + the number of lines,
   SetControlCanvas(canvas), AddControl(control, [position]), RemoveControl(control), RemoveAllControls(): keys go from
       one position to the next
   ProcessControlInput(), GetControlEvent(): -1 when there was none. ResetControlInput(), SetControlFocus(control)
+      Return presses the control under the pointer, but not where it turns a page: while a message waits, and in loops
+      that look for it with IsDecidePressed
   SaveControls(), RestoreControls(): puts them aside for another screen; a message that waits behind it rests
   SetControlTracking(on, delay, duration, [font]): the help at the pointer; duration 0: while it rests there.
       SetCursorKind(kind): 0 an arrow, 1 a hand, 3 moves, 4 text, 6 resizes

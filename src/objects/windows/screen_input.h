@@ -47,6 +47,7 @@ class ScreenInput {
   // --- For message windows.
   void Begin(UiWindowEx& message);                  // on the present screen
   bool IsPresent(const UiWindowEx& message) const;  // no other screen lies over its own
+  void ForgetMessages() { messages_.clear(); }      // the scripts that showed them have gone
   bool HasTurned() const;  // the player has just gone on, or does so now: he wants to read what comes
 
   // Ends a step of the scripts, or a frame of whoever else runs the screen. Then presses are forgotten.

@@ -75,6 +75,7 @@ int Game::RestartMain(bool positive) {
   scripts.ResetRun(positive ? restartEntry : -restartEntry);
   if (scripts.LoadScriptFile("MAIN") != 0) return 1;
   timing.EndOverrides();
+  screenInput.ForgetMessages();
   return 0;
 }
 

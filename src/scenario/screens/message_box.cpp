@@ -7,6 +7,7 @@
 #include "framework/game_pointer.h"
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
+#include "framework/stopwatch.h"
 #include "objects/compositor/draw_stage.h"
 #include "objects/motion/path_motion.h"
 #include "objects/motion/path_motion_ex.h"
@@ -140,6 +141,7 @@ struct MessageBoxWindow::Box {
   SurfaceSprite first, second;
   bool two = false;
   bool keyCame = false;  // while it opened
+  Stopwatch watch;       // since it was asked for
 
   template <class Work>
   void forButtons(Work work) {
@@ -295,8 +297,10 @@ int MessageBoxWindow::open(Box& box, const Question& question) {
 }
 
 int MessageBoxWindow::waitForAnswer(Box& box) {
+  constexpr uint32_t kDoubleClick = 250;  // on what has opened the box, and now lies below a button of it
   for (;;) {
     if (!std::exchange(box.keyCame, false) && game_.frames.RunFrame() == 0) return kUnwinds;
+    if (game_.input.mouse.IsPressed(MouseInput::kLeft) && box.watch.Elapsed() < kDoubleClick) continue;
     const int32_t id = game_.screenInput.Take().control;
     if (id >= 0) return id;
     if (game_.keys.IsTriggered(kActionCancel) || game_.input.mouse.IsPressed(MouseInput::kRight)) return kNo;
