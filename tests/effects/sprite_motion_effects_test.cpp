@@ -386,13 +386,15 @@ TEST_F(Parts, MoveUntilNoneDoes) {
   EXPECT_TRUE(tasks.empty());
 }
 
-TEST_F(Parts, GrowToASensibleSize) {
+// However large they become, only what is seen of them is made.
+TEST_F(Parts, GrowWithoutEnd) {
   ASSERT_TRUE(show("* EYE.YMG\n0,0,255,185\nt 100\n0,0,255,2000000000,0.1", false));
-  const DrawNode& eye = *page->GetStage()->mainList.entries().front().node;
+  const auto& eye = static_cast<const Sprite&>(*page->GetStage()->mainList.entries().front().node);
   for (int i = 0; i < 3; ++i) {
     tick(49);
-    EXPECT_LT(eye.GetDestRect().width() * eye.GetDestRect().height(), 34'000'000) << i;
+    pixel(0, 0);
     EXPECT_GT(eye.GetDestRect().width(), 3000) << i;
+    EXPECT_LE(eye.workSurface()->GetWidth(), i == 0 ? eye.GetDestRect().width() : size.width) << i;
   }
 }
 

@@ -15,7 +15,7 @@ bool isCopied(const Sprite& sprite) {
 // Others change what lies behind them, which only the page can show.
 bool composable(const Sprite& sprite) {
   const auto method = static_cast<BlendMethod>(sprite.GetBlendMethod());
-  return method == BlendMethod::kAlpha || method == BlendMethod::kCopy || sprite.picture().surface->GetBits() == 8;
+  return method == BlendMethod::kAlpha || method == BlendMethod::kCopy || sprite.image()->GetBits() == 8;
 }
 
 }  // namespace
@@ -25,8 +25,8 @@ int SpCfadeEffect::Start(StageCanvas* page, const Args& args) {
   if (node && node->GetKind() != NodeKind::kSprite) return 2;
   new_ = static_cast<Sprite*>(node);
   old_ = args.object<Sprite>(1);
-  fadesNew_ = new_ && new_->picture().surface;
-  fadesOld_ = old_ && old_->picture().surface;
+  fadesNew_ = new_ && new_->image();
+  fadesOld_ = old_ && old_->image();
   if (!fadesNew_ && !fadesOld_) return 3;
   if (fadesNew_ && fadesOld_) {
     if (const int code = compose(page, args.word(2))) return code;
@@ -46,17 +46,14 @@ int SpCfadeEffect::compose(StageCanvas* page, uint32_t priority) {
   fadesOld_ = screen->ClipToClip(from);
   fadesNew_ = screen->ClipToClip(to);
   if (!fadesOld_ || !fadesNew_ || from.intersected(to).empty()) return 0;
-
   if (screen->GetBits() != 32 || !composable(*old_) || !composable(*new_)) return 0;
 
   auto composite = std::make_unique<Composite>();
   const Rect both = from.united(to);
-  const auto part = [&](const Sprite& sprite, const Rect& seen, DibSurface& copy) {
-    const Sprite::Picture picture = sprite.picture();
-    const Rect& whole = sprite.GetDestRect();
-    return PictureFade::Part{withAlpha(*picture.surface, !isCopied(sprite), copy),
-                             Rect::at(picture.rect.left + seen.left - whole.left,
-                                      picture.rect.top + seen.top - whole.top, seen.width(), seen.height()),
+  const auto part = [&](Sprite& sprite, const Rect& seen, DibSurface& copy) {
+    const Sprite::Picture picture = sprite.PictureAt(seen);
+    return PictureFade::Part{picture.surface ? withAlpha(*picture.surface, !isCopied(sprite), copy) : nullptr,
+                             picture.rect,
                              {seen.left - both.left, seen.top - both.top}};
   };
   const PictureFade::Part oldPart = part(*old_, from, composite->copies[0]),

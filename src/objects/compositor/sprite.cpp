@@ -14,6 +14,9 @@ namespace {
 
 bool usable(DibSurface* image) { return image && image->GetPixels(); }
 
+// Many times what is seen at once: it would cost too much to have all of it ready.
+bool isLarge(Size size) { return int64_t{size.width} * size.height > 8 << 20; }
+
 // Around a turned picture lies a box in whose corners nothing must be drawn. What is copied is opaque as far as it
 // reaches, whatever its alpha says.
 struct TurnedBlend {
@@ -180,9 +183,9 @@ bool Sprite::SetRotation(int32_t angle, double scale) {
   return rotate(angle, scale);
 }
 
-// More than anybody sees at once would cost seconds and all memory.
+// Places in the picture must stay exact.
 double Sprite::largestScale(int32_t angle) const {
-  constexpr double kMostPixels = 32 << 20;
+  constexpr double kMostPixels = int64_t{1} << 40;
   const double s = std::abs(sinDouble(angle)), c = std::abs(cosDouble(angle));
   const double box = (Width() * c + Height() * s) * (Width() * s + Height() * c);
   return std::sqrt(kMostPixels / std::max(box, 1.0));
@@ -234,41 +237,70 @@ Rect Sprite::ComputeDestRect() const {
 
 // 0; 2: it cannot be created; 3: it cannot be resized.
 int Sprite::makeWork(Size size, int bits) {
-  if (work_ && work_->GetBits() == bits && work_->GetPixels()) return work_->Resize(size.width, size.height) ? 3 : 0;
-  if (!work_) work_ = std::make_shared<DibSurface>();
-  return work_->Create(size.width, size.height, bits, kPlainSurface) ? 2 : 0;
+  if (!work_) work_ = std::make_shared<Work>();
+  work_->part = {};
+  DibSurface& surface = work_->surface;
+  if (surface.GetBits() == bits && surface.GetPixels()) return surface.Resize(size.width, size.height) ? 3 : 0;
+  return surface.Create(size.width, size.height, bits, kPlainSurface) ? 2 : 0;
 }
 
-// Renders a zoomed or turned picture anew; false when that fails.
+// Renders a zoomed or turned picture anew; false when that fails. Of a large one the part that is seen, when it is.
 bool Sprite::redraw() {
   if (frozen() || (!rotated() && !zoomed())) return true;
-  DibSurface& image = *look_.image;
-  const Size size = rotated() ? look_.turned : look_.zoom;
-  if (makeWork(size, image.GetBits())) return false;
-  work_->SetRawColorKey(image.GetColorKey());
-  const uint8_t mode = look_.drawMode;
-  if (image.GetBits() == 32) {
-    if (!rotated()) {
-      return ImageStretchBlt(*work_, &image, BlendMethod::kCopy, mode, 255, false, &size, 0, 0, &look_.source) == 0;
-    }
-    return turn(image);
-  }
-  if (rotated()) return false;
-  work_->CopyPalette(image);
-  if (mode & 0x0F) return work_->BltScaledSmooth(&image, &size, 0, 0, &look_.source) == 0;
-  // Pixels of the key's colour go with the others: the work surface has the same key.
-  const uint32_t key = image.GetColorKey();
-  image.SetRawColorKey(kNoColorKey);
-  const int result = work_->BltScaled(&image, &size, 0, 0, &look_.source);
-  image.SetRawColorKey(key);
-  return result == 0;
+  if (rotated() && look_.image->GetBits() != 32) return false;
+  const Size size = transformedSize();
+  if (!isLarge(size)) return render(Rect::at(0, 0, size.width, size.height));
+  if (!work_) work_ = std::make_shared<Work>();
+  work_->part = {};
+  return true;
 }
 
-bool Sprite::turn(DibSurface& image) {
-  const Rect whole{0, 0, look_.turned.width, look_.turned.height};
+bool Sprite::render(const Rect& part) {
+  DibSurface& image = *look_.image;
+  if (makeWork({static_cast<int32_t>(part.width()), static_cast<int32_t>(part.height())}, image.GetBits()))
+    return false;
+  DibSurface& surface = work_->surface;
+  surface.SetRawColorKey(image.GetColorKey());
+  const uint8_t mode = look_.drawMode;
+  const Size size = transformedSize();
+  const Point at{-part.left, -part.top};
+  bool done;
+  if (rotated()) {
+    done = turn(image, part);
+  } else if (image.GetBits() == 32) {
+    done =
+        ImageStretchBlt(surface, &image, BlendMethod::kCopy, mode, 255, false, &size, at.x, at.y, &look_.source) == 0;
+  } else {
+    surface.CopyPalette(image);
+    if (mode & 0x0F) {
+      done = surface.BltScaledSmooth(&image, &size, at.x, at.y, &look_.source) == 0;
+    } else {
+      // Pixels of the key's colour go with the others: the work surface has the same key.
+      const uint32_t key = image.GetColorKey();
+      image.SetRawColorKey(kNoColorKey);
+      done = surface.BltScaled(&image, &size, at.x, at.y, &look_.source) == 0;
+      image.SetRawColorKey(key);
+    }
+  }
+  if (done) work_->part = part;
+  return done;
+}
+
+bool Sprite::turn(DibSurface& image, const Rect& part) {
+  DibSurface& surface = work_->surface;
+  const Rect whole = surface.GetFullRect();
+  Corners corners = look_.corners;
+  for (PointF* corner : {&corners.topLeft, &corners.topRight, &corners.bottomLeft}) {
+    corner->x -= part.left;
+    corner->y -= part.top;
+  }
   const auto draw = [&](DibSurface& from, const Rect& source, uint32_t beside) {
-    return ImageAffineBlt(*work_, &from, look_.corners, &source, BlendMethod::kCopy, look_.drawMode, 255, false, true,
-                          beside, &whole) == 0;
+    if (ImageAffineBlt(surface, &from, corners, &source, BlendMethod::kCopy, look_.drawMode, 255, false, true, beside,
+                       &whole) == 0) {
+      return true;
+    }
+    // Nothing of the picture reaches into a corner of the box around it.
+    return isLarge(look_.turned) && surface.FillArgb(beside);
   };
   if (image.GetColorKey() != kNoColorKey) return draw(image, look_.source, image.GetColorKey());
   const TurnedBlend blend = turnedBlend(blendMethod_);
@@ -284,7 +316,8 @@ bool Sprite::turn(DibSurface& image) {
 
 int Sprite::CreateWorkSurface(int32_t width, int32_t height) {
   if (frozen()) return 1;
-  const int code = makeWork({width > 0 ? width : Width(), height > 0 ? height : Height()}, look_.image->GetBits());
+  const Size size{width > 0 ? width : Width(), height > 0 ? height : Height()};
+  const int code = isLarge(size) ? 0 : makeWork(size, look_.image->GetBits());
   if (code == 0) standPlain();
   return code;
 }
@@ -293,7 +326,8 @@ int Sprite::ResetTransform(double scale) {
   if (frozen()) return 1;
   const auto quad = std::isfinite(scale) ? ComputeRotatedQuad(0, 0, 64, scale, {Width(), Height()}, {}) : std::nullopt;
   if (!quad) return 2;
-  if (const int code = makeWork({quad->width, quad->height}, look_.image->GetBits())) return code + 1;
+  const Size size{quad->width, quad->height};
+  if (const int code = isLarge(size) ? 0 : makeWork(size, look_.image->GetBits())) return code + 1;
   standPlain();
   return 0;
 }
@@ -305,11 +339,16 @@ void Sprite::ReleaseWorkSurface() {
 
 // --- Drawing.
 
-Sprite::Picture Sprite::picture() const {
+Sprite::Picture Sprite::pictureAt(const Rect& part, const Rect& seen) {
   if (!look_.image) return {};
-  if (rotated()) return {work_.get(), {0, 0, look_.turned.width, look_.turned.height}};
-  if (zoomed()) return {work_.get(), {0, 0, look_.zoom.width, look_.zoom.height}};
-  return {look_.image.get(), look_.source};
+  const auto inPicture = [&](const Rect& place) {
+    return place.moved(-int64_t{destRect_.left}, -int64_t{destRect_.top});
+  };
+  const Rect wanted = inPicture(part);
+  if (!rotated() && !zoomed()) return {look_.image.get(), wanted.moved(look_.source.left, look_.source.top)};
+  if (!work_) return {};
+  if (!work_->part.contains(wanted) && (!isLarge(transformedSize()) || !render(inPicture(seen)))) return {};
+  return {&work_->surface, wanted.moved(-int64_t{work_->part.left}, -int64_t{work_->part.top})};
 }
 
 // 0; 2: the method doesn't go with a colour key; others: nothing was drawn.
@@ -349,20 +388,24 @@ int Sprite::blend(DibSurface& target, const Picture& from, Point at) const {
 int Sprite::Draw(DibSurface* target, Rect* drawn) {
   if (!IsVisible() || opacity_ == 0) return 0;
   if (!target || !look_.image) return 1;
-  const Picture from = picture();
+  const bool large = (rotated() || zoomed()) && isLarge(transformedSize());
+  const Rect seen = large ? destRect_.intersected(target->GetFullRect()) : destRect_;
+  if (large && seen.empty()) {
+    ReportDrawn(*target, drawn);
+    return 0;
+  }
+  const Picture from = pictureAt(seen, seen);
   if (!from.surface) return 2;
-  if (const int code = blend(*target, from, {destRect_.left, destRect_.top})) return code;
+  if (const int code = blend(*target, from, {seen.left, seen.top})) return code;
   ReportDrawn(*target, drawn);
   return 0;
 }
 
 void Sprite::DrawClipped(DibSurface& target, const Rect& clip) {
   const Rect part = destRect_.intersected(clip);
-  Picture from = picture();
-  if (part.empty() || !from.surface) return;
-  from.rect = Rect::at(int64_t{from.rect.left} + part.left - destRect_.left,
-                       int64_t{from.rect.top} + part.top - destRect_.top, part.width(), part.height());
-  blend(target, from, {part.left, part.top});
+  if (part.empty()) return;
+  const Picture from = pictureAt(part, destRect_.intersected(target.GetFullRect()));
+  if (from.surface) blend(target, from, {part.left, part.top});
 }
 
 // --- Questions about pixels, and changes of the image.
@@ -370,13 +413,17 @@ void Sprite::DrawClipped(DibSurface& target, const Rect& clip) {
 bool Sprite::HitTest(int32_t x, int32_t y, bool pixelTest) const {
   if (!usable(look_.image.get()) || !destRect_.contains(Point{x, y})) return false;
   if (!pixelTest) return true;
-  const Picture from = picture();
-  const Point at{clampTo32(int64_t{from.rect.left} + x - destRect_.left),
-                 clampTo32(int64_t{from.rect.top} + y - destRect_.top)};
-  if (!from.surface || !from.surface->GetFullRect().contains(at)) return false;
-  const uint32_t pixel = from.surface->GetPixel(at.x, at.y), key = from.surface->GetColorKey();
+  const bool transformed = rotated() || zoomed();
+  if (transformed && !work_) return false;
+  const DibSurface& from = transformed ? work_->surface : *look_.image;
+  Rect place = Rect::at(int64_t{x} - destRect_.left, int64_t{y} - destRect_.top, 1, 1);
+  if (transformed && !work_->part.contains(place)) return isLarge(transformedSize());  // nobody has seen it yet
+  place = transformed ? place.moved(-int64_t{work_->part.left}, -int64_t{work_->part.top})
+                      : place.moved(look_.source.left, look_.source.top);
+  if (!from.GetFullRect().contains(place)) return false;
+  const uint32_t pixel = from.GetPixel(place.left, place.top), key = from.GetColorKey();
   if (key != kNoColorKey) return pixel != key;
-  return from.surface->GetBits() == 8 || pixel >> 24 != 0;
+  return from.GetBits() == 8 || pixel >> 24 != 0;
 }
 
 bool Sprite::InvalidateImageRect(Rect& rect) {
@@ -433,8 +480,8 @@ int Sprite::CopyFrom(const Sprite* other) {
   if (other->work_) {
     if (look_.zoom == Size{Width(), Height()}) look_.zoom = {};
     if (rotated() || zoomed()) {
-      work_ = std::make_shared<DibSurface>();
-      work_->CreateLike(other->work_.get(), 2);
+      work_ = std::make_shared<Work>();
+      if (work_->surface.CreateLike(&other->work_->surface, 2) == 0) work_->part = other->work_->part;
     }
   }
   SetDirty(false);

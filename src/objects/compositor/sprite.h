@@ -1,6 +1,7 @@
 // A rectangle of a surface on a stage, as it is, zoomed, or turned and scaled, blended by one of 32 methods. Nearly
 // everything that a player sees is one. The surface belongs to somebody else and may die: the sprite then shows
-// nothing. A zoomed or turned picture is rendered once into a surface of the sprite's own and drawn from there.
+// nothing. A zoomed or turned picture is rendered once into a surface of the sprite's own and drawn from there; of one
+// that is many times larger than the screen only the part that is seen.
 #pragma once
 
 #include <memory>
@@ -61,14 +62,14 @@ class Sprite : public DrawNode {
   int CreateWorkSurface(int32_t width, int32_t height);  // 0; 1: as above; 2, 3: no memory
   int ResetTransform(double scale);  // for any turn at that scale. 0; 1: as above; 2: no such scale; 3, 4: no memory
   void ReleaseWorkSurface();
-  DibSurface* workSurface() const { return work_.get(); }
+  DibSurface* workSurface() const { return work_ ? &work_->surface : nullptr; }
 
-  // What is drawn at the sprite's place: a part of the image, or of the surface in which it was zoomed or turned.
+  // What is drawn at a part of the sprite's place: of the image, or of the surface in which it was zoomed or turned.
   struct Picture {
     DibSurface* surface = nullptr;  // null: there is none
     Rect rect;
   };
-  Picture picture() const;
+  Picture PictureAt(const Rect& part) { return pictureAt(part, part); }
 
   // Carries what has changed in the image to the stage; `clear` then forgets it there. False: no image that keeps its
   // changes, or no list.
@@ -98,6 +99,13 @@ class Sprite : public DrawNode {
     Corners corners;  // of the source rectangle in the work surface
     uint8_t drawMode = 0;
   };
+  struct Work {
+    DibSurface surface;
+    Rect part;  // of the zoomed or turned picture, that it holds; empty: none yet
+  };
+  Size transformedSize() const { return rotated() ? look_.turned : look_.zoom; }
+  // `seen` is what others will want soon, and is rendered at once.
+  Picture pictureAt(const Rect& part, const Rect& seen);
   int blend(DibSurface& target, const Picture& from, Point at) const;
   bool frozen() const { return !look_.image || sharedWork_; }
   void takeSource(const Rect& source);
@@ -107,11 +115,12 @@ class Sprite : public DrawNode {
   bool rotate(int32_t angle, double scale);
   int makeWork(Size size, int bits);
   bool redraw();
-  bool turn(DibSurface& image);
+  bool render(const Rect& part);
+  bool turn(DibSurface& image, const Rect& part);
   void copyLook(const Sprite& other);
 
   Look look_;
-  std::shared_ptr<DibSurface> work_;  // also of those that show the same
+  std::shared_ptr<Work> work_;  // also of those that show the same
   bool sharedWork_ = false;
 };
 

@@ -235,7 +235,7 @@ int MessageBoxWindow::zoom(Box& box, bool in) {
   const Rect& place = box.place;
   box.plain.CreateLike(&box.picture, kPlainSurface);
   box.forButtons([&](SurfaceSprite& button) {
-    const Sprite::Picture picture = button.sprite().picture();
+    const Sprite::Picture picture = button.sprite().PictureAt(button.sprite().GetDestRect());
     if (picture.surface)
       box.picture.AlphaBlt(picture.surface, button.GetX() - place.left, button.GetY() - place.top, &picture.rect);
     button.Show(false);

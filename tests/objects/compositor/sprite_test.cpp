@@ -207,6 +207,41 @@ TEST_F(SpriteTest, CarriesChangesOfItsImageToTheStage) {
   EXPECT_TRUE(image.region()->empty());
 }
 
+// Of a picture that is many times larger than the screen only the seen part is made, with the same pixels.
+TEST_F(SpriteTest, GrowsAsFarAsAsked) {
+  for (int32_t i = 0; i < image.GetWidth() * image.GetHeight(); ++i)
+    image.SetPixel(i % image.GetWidth(), i / image.GetWidth(), 0xFF000000 + 0x010203u * i);
+  const int32_t width = image.GetWidth(), height = image.GetHeight();
+  constexpr int32_t kScale = 1024;
+  DrawStage stage;
+  stage.SetTarget(&screen, false);
+  stage.mainList.Insert(&sprite, 0, 0);
+  for (const bool turned : {false, true}) {
+    ASSERT_EQ(sprite.SetImage(&image, nullptr, 0, 0), 0);
+    sprite.SetAnchor(0, 0, 0);
+    EXPECT_TRUE(turned ? sprite.SetRotation(0, kScale) : sprite.SetZoomSize(width * kScale, height * kScale));
+    EXPECT_EQ(sprite.GetDestRect(), (Rect{0, 0, width * kScale, height * kScale}));
+    for (const Point corner : {Point{0, 0}, {1, 2}, {width - 1, height - 1}}) {
+      // The pixel's upper left corner lies in the middle of the screen.
+      sprite.SetPosition(10 - corner.x * kScale, 10 - corner.y * kScale);
+      stage.Compose();
+      EXPECT_EQ(at(15, 15), image.GetPixel(corner.x, corner.y) & 0xFFFFFF) << turned;
+      if (corner.x > 0) {
+        EXPECT_EQ(at(5, 15), image.GetPixel(corner.x - 1, corner.y) & 0xFFFFFF) << turned;
+      }
+      EXPECT_TRUE(sprite.HitTest(15, 15, true));
+      EXPECT_LE(sprite.workSurface()->GetWidth(), screen.GetWidth());
+    }
+    sprite.SetPosition(100, 0);
+    EXPECT_EQ(sprite.Draw(&screen, nullptr), 0);
+    sprite.SetPosition(10 - width * kScale, 0);  // its last columns
+    screen.FillArgb(0);
+    EXPECT_EQ(sprite.Draw(&screen, nullptr), 0);
+    EXPECT_EQ(at(5, 5), image.GetPixel(width - 1, 0) & 0xFFFFFF);
+    EXPECT_EQ(at(12, 5), 0u);
+  }
+}
+
 TEST_F(SpriteTest, CopiesStandAlone) {
   DrawStage stage;
   stage.SetTarget(&screen, false);
