@@ -324,9 +324,11 @@ TEST(SceneRun, AutoPlayShowsAllOfAPageBehindAChoice) {
       last = std::max(last, game.game->scene->windows.message().shownFrom());
   });
   game.tap(SceneReader::kAutoPlayKey);
-  game.at(3000, [&] { game.tap(SceneReader::kDecideKey); });
+  bool asked = false;
+  game.at(3000, [&] { asked = game.game->scene->windows.message().IsVisible(), game.tap(SceneReader::kDecideKey); });
   game.read("A");
   EXPECT_GT(last, 0u) << game.told() << game.log;
+  EXPECT_TRUE(asked) << "the question is read";
 }
 
 // Who has the text back reads it, and all of it.

@@ -176,7 +176,6 @@ int SceneRun::WaitPage(PageEnd end, bool withVoice) {
   std::string voice;
   if (withVoice) {
     voice = std::exchange(pendingVoice_, {});
-    voiceWait_ = VoiceWait::kNone;  // the last page's may have gone on during a choice
     scene_.state.run.waiting = true;
     scene_.windows.SetWindowVisible(true, -1);
   }
@@ -260,6 +259,10 @@ void SceneRun::endPage(PageEnd end, bool skipped) {
   if (end == PageEnd::kPage) {
     StopVoice(true);
     voiceWait_ = VoiceWait::kNone;
+  } else if (std::exchange(voiceWait_, VoiceWait::kNone) != VoiceWait::kNone) {
+    while (showRest()) {  // a question is read beside its answers, also by who has listened to it
+    }
+    scene_.windows.ShowMessageWindow(true, false);
   }
   if (!skipped && run.autoPlay && scene_.game.settings.config.hidePointerInAutoPlay) {
     scene_.game.input.mouse.SetCursorVisible(false);
