@@ -13,18 +13,29 @@ install_packages() {
   [ ${#missing[@]} -eq 0 ] && return 0
   echo "Installing: ${missing[*]}"
   local rights=()
-  if [ "$(id -u)" != 0 ]; then
-    command -v sudo >/dev/null || { echo "Please install these packages as root, then start again: ${missing[*]}" >&2; return 1; }
-    rights=(sudo)
-  fi
+  [ "$(id -u)" = 0 ] || rights=(sudo)
   "${rights[@]}" apt-get update -qq &&
-    "${rights[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+    "${rights[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null &&
+    return 0
+  echo "Please install these packages as root, then start again: ${missing[*]}" >&2
+  return 1
 }
 
-# build PRESET [TARGET...]
+# build PRESET [TARGET...]; 3 when somebody else has built there, whose files cannot be replaced
 build() {
-  local preset=$1 target targets=()
+  local preset=$1 target targets=() top=build locked=
   shift
+  [ -d build ] || top=.
+  if [ -d "build/$preset" ]; then
+    locked=$(find "build/$preset" ! -writable -print -quit)
+  elif [ ! -w $top ]; then
+    locked=$top
+  fi
+  if [ -n "$locked" ]; then
+    echo "Nothing can be built here: '$locked' belongs to $(stat -c %U "$locked")." >&2
+    echo "To make it yours: sudo chown -R $(id -un) '$(realpath $top)'" >&2
+    return 3
+  fi
   for target in "$@"; do targets+=(--target "$target"); done
   [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null || return 1
   cmake --build "build/$preset" "${targets[@]}"
