@@ -41,7 +41,7 @@ bool SdlWindow::open(const WindowOptions& options) {
     calls_.refuse(false);
     if (!startVideo()) return;
     canMaximise_ = options.canMaximise;
-    windowedClient_ = {std::max(1, options.client.width), std::max(1, options.client.height)};
+    windowedClient_ = wantedClient_ = {std::max(1, options.client.width), std::max(1, options.client.height)};
     arrangeMenu();
     const int32_t height = windowedClient_.height + barOffset();
     Point corner;
@@ -125,7 +125,8 @@ void SdlWindow::setIcon(const CursorImage& image) {
 
 void SdlWindow::setClientSize(Size client) {
   run([&] {
-    windowedClient_ = fitted({std::max(1, client.width), std::max(1, client.height)});
+    wantedClient_ = {std::max(1, client.width), std::max(1, client.height)};
+    windowedClient_ = fitted(wantedClient_);
     if (screen_ && !fullScreen()) resizeWindow();
   });
 }
@@ -183,7 +184,7 @@ Size SdlWindow::fitted(Size client) const {
 // Into the desktop, which may have become smaller: as near to the corner as that has room.
 void SdlWindow::fit(Point corner) {
   place(corner);
-  const Size size = fitted(windowedClient_);
+  const Size size = fitted(wantedClient_);
   if (size == windowedClient_) return;
   windowedClient_ = size;
   resizeWindow();

@@ -145,7 +145,7 @@ class SdlWindow final : public Window {
   std::unique_ptr<Screen> screen_;
   std::unique_ptr<Menu> menu_;
   std::vector<Modal*> modals_;
-  Size windowedClient_;
+  Size wantedClient_, windowedClient_;  // outside of the full screen: what was asked for, and what there is room for
   Point windowedPosition_{};
   std::vector<Rect> room_;  // of each monitor, without panels
   Filter filter_ = Filter::kLinear;

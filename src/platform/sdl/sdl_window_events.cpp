@@ -220,7 +220,7 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
       if (fullScreen() || clientSize() == windowedClient_ ||
           SDL_GetWindowFlags(screen_->window()) & SDL_WINDOW_MAXIMIZED)
         break;
-      windowedClient_ = clientSize();
+      windowedClient_ = wantedClient_ = clientSize();
       push(WindowEvent::kResized);
       break;
     case SDL_WINDOWEVENT_MOVED: {
