@@ -200,5 +200,17 @@ TEST_F(ImageCommands, ObjectsMayGoAtAnyTime) {
   EXPECT_GT(fading, 100);  // frames of a transition on the screen
 }
 
+// Also of what is drawn without a screen image.
+TEST_F(ImageCommands, TellWhereThePictureLiesInTheWindow) {
+  const char* const kAsk =
+      "local left\nretNvsExp = GetOutputRect(&left, 0, 0, 0) * 1000 + left + IsScaledPresentation()";
+  game.display.screenSize = {640, 480};
+  game.platform->window().setPictureSize({640, 480});
+  ASSERT_TRUE(game.platform->window().open({.title = {}, .client = {1280, 480}, .position = {}}));
+  EXPECT_EQ(game.run(kAsk), 1321);
+  game.platform->window().setClientSize({640, 480});
+  EXPECT_EQ(game.run(kAsk), 0);
+}
+
 }  // namespace
 }  // namespace vn

@@ -144,6 +144,13 @@ TEST_F(ScreensTest, ANoticeComesAndGoes) {
   EXPECT_NEAR(seen * 16, 1200, 40);  // milliseconds at its place
 }
 
+TEST_F(ScreensTest, ANoticeDoesNotFollowThePlayerToTheTitle) {
+  game.at(200, [&] { EXPECT_EQ(game.game->messageBox.ShowNotice("saved", 0), 0); });
+  game.at(400, [&] { game.stop.ReturnToTitle(); });
+  game.read("A");
+  EXPECT_FALSE(game.game->messageBox.RunningNotice());
+}
+
 // --- Quick saves and loads.
 
 constexpr const char* kMain = R"(
