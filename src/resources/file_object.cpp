@@ -4,7 +4,9 @@
 #include <cstdio>
 #include <cstring>
 
+#include "platform/encoding.h"
 #include "platform/log.h"
+#include "platform/utf8.h"
 #include "words/format.h"
 
 namespace vn {
@@ -29,6 +31,7 @@ int FileObject::fail(int code) {
 
 int FileObject::hold(MemoryBlock block, std::string_view path) {
   size_ = block.size();
+  writing_.reset();
   stream_ = std::make_unique<MemoryStream>(std::move(block));
   setPath(path);
   return kYadOk;
@@ -139,6 +142,7 @@ int FileObject::Close() {
   if (!temporary_.empty()) files_.disk().remove(std::exchange(temporary_, {}));
   setPath({});
   size_ = 0;
+  writing_.reset();
   return arrived ? kYadOk : kYadReadFailed;
 }
 
@@ -223,10 +227,10 @@ struct Line {
   size_t length;          // with what ends the line
 };
 
-Line nextLine(std::string_view left) {
-  const size_t end = std::min(left.find("\r\n"), left.size());
+Line nextLine(std::string_view left, std::string_view lineEnd = "\r\n") {
+  const size_t end = std::min(left.find(lineEnd), left.size());
   const std::string_view text = left.substr(0, end);
-  return {text.ends_with('\x1A') ? text.substr(0, end - 1) : text, std::min(end + 2, left.size())};
+  return {text.ends_with('\x1A') ? text.substr(0, end - 1) : text, std::min(end + lineEnd.size(), left.size())};
 }
 
 }  // namespace
@@ -244,8 +248,10 @@ uint32_t FileObject::GetLine(char* buffer, uint32_t size) {
 
 bool FileObject::ReadLine(std::string& line) {
   if (data().empty() || stream_->IsEof()) return false;
-  const Line next = nextLine(data().substr(stream_->Tell()));
-  line = next.text;
+  if (!writing_) writing_ = {isUtf8(data()), data().find("\r\n") == std::string_view::npos ? "\n" : "\r\n"};
+  if (stream_->Tell() == 0 && writing_->utf8 && data().starts_with(kUtf8Mark)) stream_->SeekSet(kUtf8Mark.size());
+  const Line next = nextLine(data().substr(stream_->Tell()), writing_->lineEnd);
+  line = writing_->utf8 ? fromUtf8(next.text) : next.text;
   stream_->SeekCur(static_cast<int32_t>(next.length));
   return true;
 }

@@ -56,7 +56,8 @@ class FileObject : public Watched {
   // The next line of a loaded file, up to CR LF, without a final 0x1A; the bytes passed over. 0 at the end, and also,
   // without moving on, when the line does not fit. Without a buffer: the bytes that the line needs.
   uint32_t GetLine(char* buffer, uint32_t size);
-  // The same for lines of any length; false at the end.
+  // The same for lines of any length, in texts as authors leave them: also in UTF-8, and where nothing ends with CR LF,
+  // LF ends the lines. False at the end.
   bool ReadLine(std::string& line);
 
  private:
@@ -69,6 +70,12 @@ class FileObject : public Watched {
   BlockAllocator& memory_;
   MemoryBlock path_;
   uint32_t size_ = 0;
+  // How the text is written, as ReadLine has found.
+  struct Writing {
+    bool utf8;
+    std::string_view lineEnd;
+  };
+  std::optional<Writing> writing_;
   std::unique_ptr<Stream> stream_;
   // A file that is written: a new one beside its target, or one that is changed where it lies.
   std::unique_ptr<FileReplacement> replacement_;

@@ -1,6 +1,10 @@
 #include "words/args.h"
 
+#include <algorithm>
 #include <bit>
+
+#include "base/text.h"
+#include "platform/log.h"
 
 namespace vn {
 
@@ -74,8 +78,30 @@ Out Args::out(int i) const {
   return Out(target ? *target : nullptr);
 }
 
-bool Args::putText(int i, std::string_view text, uint32_t capacity) const {
-  return world_->memory.setText(word(i), text, capacity);
+uint32_t Args::textRoom(int i, uint32_t most) const { return std::min(world_->memory.roomAt(word(i)), most); }
+
+bool Args::putText(int i, std::string_view text, uint32_t most, TooLong tooLong) const {
+  if (text.size() >= most) return false;
+  const uint32_t room = textRoom(i);
+  const std::string_view cut = fitting(text, room);
+  const bool fits = cut.size() == text.size();
+  if (!fits && tooLong == TooLong::kRefuse) return false;
+  return world_->memory.setText(word(i), cut, room) && fits;
+}
+
+void Args::appendText(int i, std::string_view text) const {
+  const auto length = static_cast<uint32_t>(this->text(i).size());
+  const uint32_t room = textRoom(i);
+  if (length >= room) return;  // somebody else has written beyond its end
+  world_->memory.setText(word(i) + length, fitting(text, room - length), room);
+}
+
+std::string_view Args::fitting(std::string_view text, uint32_t room) const {
+  if (text.size() < room) [[likely]]
+    return text;
+  logWarning("a text of " + std::to_string(text.size()) + " bytes is too long for its variable, which has room for " +
+             std::to_string(room - 1) + " here: " + std::string(cutToBytes(text, 40)));
+  return cutToBytes(text, room - 1);
 }
 
 Watched* Args::watched(int i) const {

@@ -78,8 +78,15 @@ class Args {
   // For commands that take "the address of the variable that holds the handle": the variable.
   Out variable(int i) const { return out(i); }
 
-  // Writes a text into the script's buffer at argument i; false when it does not fit.
-  bool putText(int i, std::string_view text, uint32_t capacity) const;
+  // How commands write texts for scripts. What argument i names has room for textRoom() bytes, with the zero byte, as
+  // far as anybody knows; `most` is what the command says. Where a variable is too short, its text ends there, between
+  // two characters, and the log tells; a text that is no good when it is cut is not written at all. False: it did not
+  // fit.
+  enum class TooLong { kCut, kRefuse };
+  uint32_t textRoom(int i, uint32_t most = ScriptMemory::kNoLimit) const;
+  bool putText(int i, std::string_view text, uint32_t most = ScriptMemory::kNoLimit,
+               TooLong tooLong = TooLong::kCut) const;
+  void appendText(int i, std::string_view text) const;  // to the one that is there
   ScriptMemory& memory() const { return world_->memory; }
   HandleTable& handles() const { return world_->handles; }
   ScriptWorld& world() const { return *world_; }
@@ -87,6 +94,7 @@ class Args {
 
  private:
   explicit Args(ScriptWorld& world) : world_(&world) {}
+  std::string_view fitting(std::string_view text, uint32_t room) const;
   Watched* watched(int i) const;
   const ArgValue* native(int i) const;
   Word nativeWord(int i) const;

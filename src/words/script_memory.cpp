@@ -1,5 +1,6 @@
 #include "words/script_memory.h"
 
+#include <algorithm>
 #include <deque>
 #include <set>
 
@@ -143,6 +144,11 @@ bool ScriptMemory::setText(Address address, std::string_view text, uint32_t capa
   if (!text.empty()) std::memmove(to, text.data(), text.size());
   to[text.size()] = 0;
   return true;
+}
+
+uint32_t ScriptMemory::roomAt(Address address) const {
+  const auto room = std::ranges::lower_bound(rooms_, address, {}, &Room::begin);
+  return room == rooms_.end() || room->begin != address ? kNoLimit : room->size;
 }
 
 Address ScriptMemory::publish(std::string_view text) {

@@ -18,6 +18,7 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "platform/memory.h"
 #include "platform/threads.h"
@@ -85,6 +86,15 @@ class ScriptMemory {
   std::string_view text(Address address);
   // Stores a text with its zero byte; false and nothing written when it has more than `capacity` - 1 bytes.
   bool setText(Address address, std::string_view text, uint32_t capacity);
+  // The game's variables, by address: behind each lie others, so a text that begins there must end there. Texts at any
+  // other address have no limit that is known.
+  struct Room {
+    Address begin;
+    uint32_t size;
+  };
+  static constexpr uint32_t kNoLimit = 0xFFFFFFFF;
+  void setRooms(std::vector<Room> rooms) { rooms_ = std::move(rooms); }
+  uint32_t roomAt(Address address) const;
   // A block that holds the text; the caller releases it.
   Address publish(std::string_view text);
 
@@ -113,6 +123,7 @@ class ScriptMemory {
   uint8_t* base_;
   std::atomic<Address> limit_ = kFirst;  // grows while other threads allocate
   std::optional<Address> fault_;
+  std::vector<Room> rooms_;
   MemoryWatcher* watcher_ = nullptr;
   Address markedFirst_ = 0, markedEnd_ = 0;  // no marks outside of these
   struct Blocks;

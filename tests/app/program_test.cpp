@@ -3,7 +3,9 @@
 #include "app/program_fixture.h"
 #include "app/start_up.h"
 #include "gamekit/new_game_scripts.h"
+#include "gamekit/pack.h"
 #include "platform/log.h"
+#include "resources/file_object.h"
 
 namespace vn {
 namespace {
@@ -26,6 +28,38 @@ TEST_F(ProgramTest, TheSmallestGameRunsUntilItIsClosed) {
   EXPECT_EQ(program.events, "『New game』\nを終了しますか？ [yes]\n");
   EXPECT_EQ(program.textOf("game/USER.CFG").size(), 111u);
   EXPECT_EQ(program.textOf("game/SAVEDATA/APP_CFG.DAT").size(), 200u);
+}
+
+TEST_F(ProgramTest, TheHighestPatchWins) {
+  const struct {
+    std::vector<std::string> patches;
+    const char* winner;
+  } cases[] = {{{"PATCH", "PATCH2", "PATCH3"}, "PATCH3"},
+               {{"PATCH", "PATCH2"}, "PATCH2"},
+               {{"PATCH", "PATCH3"}, "PATCH"},  // one is missing between
+               {{"PATCH2"}, "CG"},
+               {{}, "CG"}};
+  for (const auto& each : cases) {
+    Program updated;
+    updated.spoil = [&] {
+      const auto pack = [&](const std::string& name, const std::string& file) {
+        const Bytes archive = gamekit::packArchive(name + ".YRC", {{file, Bytes(name.begin(), name.end())}}, {});
+        updated.folder.make("game/" + name + ".YRC", std::string(asText(archive)));
+      };
+      for (const std::string& name : each.patches) pack(name, "CG\\WHO.TXT");
+      pack("CG", "WHO.TXT");
+    };
+    std::string winner;
+    updated.at(100, [&] {
+      updated.app->files.MountArchive("CG.YRC", 1, {.ownFolder = true, .append = true});
+      FileObject file(updated.app->files);
+      EXPECT_EQ(file.Load("CG\\WHO.TXT"), 0);
+      winner = file.data();
+    });
+    updated.endAt(200);
+    EXPECT_EQ(updated.play(), 0);
+    EXPECT_EQ(winner, each.winner) << each.patches.size();
+  }
 }
 
 TEST_F(ProgramTest, PluginsLieInTheGamesFolder) {

@@ -66,6 +66,8 @@ class Build {
     return valuesOf({name});
   }
 
+  uint32_t roomOf(const std::string& name) { return memory_.roomAt(variables_.valueAddress(entryOf(name))); }
+
   std::string saved;
   std::vector<std::string> notes;
 
@@ -129,6 +131,9 @@ TEST(SavedVariables, OutliveAnUpdate) {
 
 // Whoever takes a single one gets all of it.
 TEST(SavedVariables, AreOneThoughTheyHaveGrown) {
+  Build text({"save hero = text[20]\nsave other = text[8]"}, "save hero = text[8]\nsave other = text[8]\n");
+  EXPECT_EQ(text.roomOf("hero"), 20u);
+  EXPECT_EQ(text.roomOf("other"), 8u);
   Build grown({"save seen[3]\nsave hero = text[12] \"\"\nsave last"},
               "save seen\nsave hero = text[4]\nsave seen[2]\nsave hero = text[8]\n");
   grown.save({"seen"});

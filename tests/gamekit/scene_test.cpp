@@ -14,7 +14,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
   struct Case {
     const char *source, *message;
   };
-  const std::string endless(13000, 'a');
+  const std::string endless(13000, 'a'), longLabel = "*" + std::string(251, 'a');
   const Case cases[] = {
       {endless.c_str(), "A:1: this page is too long: an empty line ends a page"},
       {"はい\n\n[Jmp \"a\"]", "A:3: there is no command 'Jmp'; is 'Jump' meant?"},
@@ -56,6 +56,12 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"[SpCfade 0, 5]", "A:1: 'picture' takes a text in quotes"},
       {"[PrintText gold]", "A:1: 'text' takes a text, and 'gold' is a number; FormatText"},
       {"[BgZoom \"fast\"]", "A:1: 'zoom' takes a number"},
+      {"[if gold == 5 && gold == 1]\n[end]", "A:1: '&&' means nothing here: write 'and'"},
+      {"[SpCfade 5, \"A\"]", "A:1: 'person' takes 0 to 4"},
+      {"[Weather 7, 3]", "A:1: 'slot' takes -1 to 2"},
+      {"[SetBgImage \"CG/A_PICTURE_WITH_A_LONG_NAME.YMG\"]",
+       "A:1: 'CG/A_PICTURE_WITH_A_LONG_NAME.YMG' has more than 31"},
+      {longLabel.c_str(), "A:1: a label has at most 250 bytes"},
       {"[Wait 1, 2]", "A:1: the command is Wait(time)"},
       // Signs.
       {"\n[PlaySound \"A.OGG, 0]\n[PlaySound \"B.OGG\", 0]", "A:2: a text has no end"},
@@ -161,9 +167,17 @@ TEST(SceneSources, MissingNamesAreTold) {
   makeScene(project, "A",
             "【人|V】[SetBgImage \"CG\\\\SEA.YMG\"]\n[SetBgImage \"CG/SEE.YMG\"]\n[PlayBgm 3]\n[PlayBgm 0]");
   EXPECT_EQ(missing(project.takeMentions(), game),
-            std::vector<std::string>({"A:1: there is no voice VOICE/V.OGG in the game's folder",
-                                      "A:2: there is no picture CG/SEE.YMG in the game's folder",
-                                      "A:3: there is no music BGM/BGM03.OGG in the game's folder"}));
+            std::vector<std::string>({"A:2: there is no picture CG/SEE.YMG in the game's folder",
+                                      "A:3: there is no music BGM/BGM03.OGG in the game's folder",
+                                      "A:1: there is no voice VOICE/V.OGG in the game's folder"}));
+  const char* const without = "[SetBgImage \"SEA.YMG\"]\n[SetBgImage \"CG/SEA.PNG\"]";
+  makeScene(project, "A", without);
+  EXPECT_EQ(missing(project.takeMentions(), game),
+            std::vector<std::string>({"A:1: there is no picture SEA.YMG in the game's folder; is 'CG/SEA.YMG' meant?",
+                                      "A:2: games show no .PNG files: gamekit picture makes one that ends with .YMG"}));
+  game.searched = {"CG"};
+  makeScene(project, "A", "[SetBgImage \"SEA.YMG\"]");
+  EXPECT_EQ(missing(project.takeMentions(), game).size(), 0u);
 }
 
 TEST(SceneSources, BlanksBetweenCommandsAreNoText) {

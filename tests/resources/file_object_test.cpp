@@ -65,6 +65,14 @@ TEST_F(FileObjectTest, ReadsLines) {
   std::vector<std::string> lines;
   for (std::string text; file.ReadLine(text);) lines.push_back(text);
   EXPECT_EQ(lines, (std::vector<std::string>{"one", "", "three", "four\nstill four"}));
+
+  for (const std::string& source : {std::string("\xEF\xBB\xBFあ\nい"), std::string("あ\r\nい"), sjis("あ\nい")}) {
+    game.make("text.txt", source);
+    ASSERT_EQ(file.Load("text.txt"), 0);
+    std::string first, second;
+    EXPECT_TRUE(file.ReadLine(first) && file.ReadLine(second));
+    EXPECT_EQ(toUtf8(first + second), "あい") << source;
+  }
 }
 
 TEST_F(FileObjectTest, GivesItsBytesAway) {

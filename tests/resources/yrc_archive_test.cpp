@@ -89,7 +89,7 @@ TEST(YrcArchive, ReadsEveryVariant) {
     const ArchiveReader& archive = *opened.archive;
     ASSERT_EQ(archive.GetEntryCount(), entries.size());
     for (uint32_t i = 0; i < entries.size(); ++i) {
-      const auto& [name, data] = entries[i];
+      const auto& [name, data, path] = entries[i];
       MemoryBlock block;
       EXPECT_EQ(archive.ReadEntryByIndex(i, heapBlocks(), block), 0);
       EXPECT_TRUE(std::ranges::equal(block.bytes(), data)) << toUtf8(name);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "framework/still_member.h"
+#include "gamekit/reference.h"
 #include "objects/compositor/canvas_objects.h"
 #include "objects/compositor/color_rect_sprite.h"
 #include "scenario/game_fixture.h"
@@ -60,6 +61,16 @@ TEST_F(EffectCommands, MotionsStartWithAndWithoutOptions) {
   EXPECT_EQ(call("CmdMoveSpriteAlongPoints", {&panel, 100, address, 0x1000000, 0, 0, 65535}), 0);
   EXPECT_TRUE(memory.takeFault());
   EXPECT_TRUE(game.frameTasks.empty());
+}
+
+// The help is what the tool knows them by.
+TEST_F(EffectCommands, AllHaveTheirWordsInTheHelp) {
+  for (const auto& each : game.game->effects.records())
+    EXPECT_TRUE(gamekit::effectUse("effect", each->name)) << each->name;
+  for (const auto& each : game.game->transitions.records())
+    EXPECT_TRUE(gamekit::effectUse("transition", each->name)) << each->name;
+  EXPECT_GT(game.game->effects.records().size(), 20u);
+  EXPECT_GT(game.game->transitions.records().size(), 10u);
 }
 
 TEST_F(EffectCommands, PrimitivesMoveToo) {

@@ -81,8 +81,8 @@ TEST(SceneInterpreter, RunsScriptsBesideTheMainOne) {
   };
   const Case cases[] = {
       {"[script call \"SUB\"\ngold += 1]", 0, 711},
-      {"[script jump \"SUB\"]", -1, 7},  // would leave the scene without its text
-      {"[script call \"NONE\"]", -1, 7},
+      {"[script jump \"SUB\"]", -4, 7},  // would leave the scene without its text
+      {"[script call \"NONE\"]", -4, 7},
       {"[script end]", -1, 7},
       {"[script gold = 1 / (gold - 7)]", -4, 7},
       {"画面", 0, 9},  // whose settings are opened

@@ -137,6 +137,13 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"save a = text[9]\nSetFrameRate(a)", "'framesPerSecond' takes a number, and 'a' is a text"},
       {"local a\nSetFrameRate(&a)", "'framesPerSecond' takes a number, without &"},
       {"SetMessageText(\"はい\")", "'message' takes what message(\"...\") makes"},
+      {"local a = \"x\"\nCopyText(a, \"long\")", "a variable with room for a text, and 'a' only names one"},
+      {"Wait(500)", "'Wait' is a command of scenes"},
+      {"save a[3]\na[3] = 1", "t:2: 'a' ends with a[2]"},
+      {"function f() {\n local a[3]\n return a[5]\n}", "t:3: 'a' ends with a[2]"},
+      {"save a\nif a == 5 && a == 1 { }", "t:2: '&&' means nothing here: write 'and'"},
+      {"local i\ni++", "t:2: '++' means nothing here: write += 1"},
+      {"local a = 'x'", "texts stand in double quotes"},
       {"CopyText(1、2)", "'、' is a wide sign: write ','"},
   };
   for (const auto& [source, message] : cases) {

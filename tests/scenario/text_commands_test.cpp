@@ -25,6 +25,37 @@ TEST(TextCommands, WriteTexts) {
   }
 }
 
+// Behind a text lie the next variables.
+TEST(TextCommands, EndWithTheirVariable) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"CopyText(a, \"日本語\")", "日本"},
+      {"CopyText(a, \"ab\")\nAppendText(a, \"あい\")\nAppendText(a, \"cd\")", "abあc"},
+      {"FormatText(a, \"%d\", 1234567)", "12345"},
+      {"CopyTextPart(a, 1, \"123456789\", 7)", "23456"},
+      {"a[0] = 0\nFindFile(a, \"long_name.txt\")", ""},  // half a path would name something else
+      {"CopyText(array, \"1234567890\")\nCopyText(a, array)", "12345"},
+  };
+  for (const bool native : {false, true}) {
+    GameFixture game;
+    game.native = native;
+    for (const auto& [call, text] : cases) {
+      const std::string head = "save a = text[6]\nsave next = text[8] \"next\"\nsave array[2]\nsave last = 7\n";
+      game.run(head + call + "\nretNvsExp = a");
+      EXPECT_EQ(game.text(), text) << call;
+      game.run(head + call + "\nretNvsExp = next");
+      EXPECT_EQ(game.text(), "next") << call;
+      EXPECT_EQ(game.run(head + call + "\nretNvsExp = last"), 7) << call;
+    }
+    EXPECT_NE(game.log.find("too long for its variable, which has room for 5 here: 日本語 (in SCRIPT\\MAIN.SOB, "
+                            "CmdCopyText)"),
+              std::string::npos)
+        << game.log;
+  }
+  GameFixture game;
+  game.run("local p = AllocateMemory(20)\nsave a = text[4]\nCopyText(p, \"1234567890\")\nretNvsExp = p");
+  EXPECT_EQ(game.text(), "1234567890") << "room that the game knows nothing of";
+}
+
 TEST(TextCommands, AnswerNumbers) {
   GameFixture game;
   const std::pair<const char*, int32_t> cases[] = {

@@ -129,7 +129,7 @@ Memory and numbers
 Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folders and archives. Variables for a
 `path` or a `name` have room for 260 bytes. What opens, writes, moves or copies answers 0 when done
   SetBaseDirectory("path"), GetBaseDirectory(), SetCurrentDirectory("path"): the last only tells whether it is there
-  AddSearchFolder("path", last), ClearSearchFolders(), GetSearchFolder(index): -1 the last; -2 how many there are.
+  AddSearchFolder("searchFolder", last), ClearSearchFolders(), GetSearchFolder(index): -1 the last; -2 how many there are.
       RemoveSearchFolder("path", index): with 0 as path that one
   FindFile($path, "name"): 0 when it lies on the disk. FindFileAnywhere($path, "name"): -1 in an archive, 2 nowhere
   GetFileSize("name", [&size]): of a file on the disk: 1 when it is there

@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "platform/encoding.h"
+#include "platform/utf8.h"
 
 namespace vn::gamekit {
 
@@ -38,11 +39,11 @@ std::string commandLine(const std::string& arguments) {
 
 std::string inCapitals(const std::string& utf8) { return toUtf8(toUpper(fromUtf8(utf8))); }
 
-Bytes readFile(const std::string& path) {
+Bytes readFile(const std::string& path, size_t most) {
   if (!std::filesystem::exists(path)) throw std::runtime_error("there is no file " + path);
   if (std::filesystem::is_directory(path)) throw std::runtime_error(path + " is a folder");
   std::ifstream file(path, std::ios::binary | std::ios::ate);
-  Bytes data(file ? static_cast<size_t>(file.tellg()) : 0);
+  Bytes data(file ? std::min(static_cast<size_t>(file.tellg()), most) : 0);
   file.seekg(0);
   if (!file.read(reinterpret_cast<char*>(data.data()), static_cast<std::streamsize>(data.size())))
     throw std::runtime_error("cannot read " + path);
@@ -50,19 +51,15 @@ Bytes readFile(const std::string& path) {
 }
 
 std::string readSource(const std::string& path, const std::string& name) {
-  constexpr std::string_view kMark = "\xEF\xBB\xBF";
   std::string text(asText(readFile(path)));
-  if (text.starts_with(kMark)) text.erase(0, kMark.size());
+  if (text.starts_with(kUtf8Mark)) text.erase(0, kUtf8Mark.size());
   int line = 1;
   for (size_t at = 0; at < text.size();) {
-    const auto first = static_cast<unsigned char>(text[at]);
-    size_t length = first < 0x80 ? 1 : first < 0xC2 ? 0 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : first < 0xF5 ? 4 : 0;
-    for (size_t i = 1; i < length; ++i)
-      if (at + i >= text.size() || (text[at + i] & 0xC0) != 0x80) length = 0;
-    if (length == 0 || first == '\0')
+    const size_t length = utf8Length(text, at);
+    if (length == 0 || text[at] == '\0')
       throw std::runtime_error(name + ":" + std::to_string(line) +
                                ": this is no UTF-8: save the file in that encoding");
-    line += first == '\n';
+    line += text[at] == '\n';
     at += length;
   }
   return text;

@@ -35,7 +35,7 @@ inline std::string programName = "gamekit";  // as it was started
 
 std::string inCapitals(const std::string& utf8);  // names of files, as games compare them
 
-Bytes readFile(const std::string& path);
+Bytes readFile(const std::string& path, size_t most = SIZE_MAX);
 // A text in UTF-8, without the mark that some editors write before it. Another encoding is a mistake in file `name`.
 std::string readSource(const std::string& path, const std::string& name);
 void writeFile(const std::string& path, ByteView data);  // with its folders

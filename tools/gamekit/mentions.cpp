@@ -23,36 +23,62 @@ namespace fs = std::filesystem;
 // A game's files, on the disk and in the archives beside its settings.
 class GameFiles {
  public:
-  explicit GameFiles(std::string folder) : folder_(std::move(folder)) {
-    if (folder_.empty() || !disk_->find(folder_ + "/USER.CFG")) return;
+  explicit GameFiles(const std::string& folder) {
+    if (folder.empty() || !disk_->find(folder + "/USER.CFG")) return;
     known_ = true;
-    for (const FileFacts& file : disk_->list(folder_)) {
-      if (file.folder || !toUpper(file.name).ends_with(".YRC")) continue;
+    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+      const std::string name = inCapitals(entry.path().lexically_relative(folder).generic_string());
+      if (entry.is_directory()) continue;
+      files_.insert(name);
+      named_.emplace(inCapitals(entry.path().filename().string()), name);
+      if (entry.path().parent_path() != folder || !name.ends_with(".YRC")) continue;
       int error = 0;
-      std::shared_ptr<HostFile> data = disk_->open(folder_ + "/" + toUtf8(file.name), OpenMode::kRead);
-      archives_.push_back(data ? YrcDecoderObject().OpenArchive(file.name, std::move(data), error) : nullptr);
+      std::shared_ptr<HostFile> data = disk_->open(entry.path().string(), OpenMode::kRead);
+      archives_.push_back(data ? YrcDecoderObject().OpenArchive(fromUtf8(name), std::move(data), error) : nullptr);
       known_ = known_ && archives_.back();  // one with keys may hold everything
     }
   }
 
-  bool mayHave(const std::string& path) {
-    std::string name = fromUtf8(path);
+  // Also below the folders that the scripts let the game search.
+  bool mayHave(const std::string& path, const std::vector<std::string>& searched) {
+    if (!known_) return true;
+    const auto [found, isNew] = answers_.try_emplace(withSlashes(path), false);
+    if (!isNew) return found->second;
+    std::string name = fromUtf8(found->first);
     for (size_t at = 0; (at = findCharacter(name, '/', at)) != std::string::npos;) name[at] = '\\';
-    // MAIN may have said that a folder or an archive is searched, too: then the end of the path is enough.
     const auto holds = [&](const auto& archive) { return archive->HasName(name); };
-    if (!known_ || std::ranges::any_of(archives_, holds)) return true;
-    std::string host = toUtf8(name);
-    std::ranges::replace(host, '\\', '/');
-    if (disk_->find(folder_ + "/" + host)) return true;
-    return std::ranges::any_of(disk_->list(folder_), [&](const FileFacts& file) {
-      return file.folder && disk_->find(folder_ + "/" + toUtf8(file.name) + "/" + host);
-    });
+    const auto lies = [&](const std::string& folder) {
+      return files_.contains(withSlashes(folder) + (folder.ends_with('/') ? "" : "/") + found->first);
+    };
+    return found->second = files_.contains(found->first) || std::ranges::any_of(archives_, holds) ||
+                           std::ranges::any_of(searched, lies);
+  }
+
+  // Where a file of that name lies; nothing when there is none.
+  std::string placeOf(const std::string& path) const {
+    const std::string name = withSlashes(path);
+    const auto found = named_.find(name.substr(name.rfind('/') + 1));
+    return found == named_.end() ? "" : found->second;
+  }
+  // Plug-ins may show any picture.
+  bool hasPlugins() const {
+    const auto first = files_.lower_bound("PLUGIN/");
+    return first != files_.end() && first->starts_with("PLUGIN/");
   }
 
  private:
-  const std::string folder_;
+  // In capitals, as the names are kept.
+  static std::string withSlashes(const std::string& path) {
+    std::string name = inCapitals(path);
+    std::ranges::replace(name, '\\', '/');
+    return name;
+  }
+
   const std::unique_ptr<Disk> disk_ = makeHostDisk();
   std::vector<std::unique_ptr<ArchiveReader>> archives_;
+  std::set<std::string> files_;               // "CG/SEA.YMG"
+  std::map<std::string, std::string> named_;  // by their own names
+  std::map<std::string, bool> answers_;       // thousands of lines name the same few files
   bool known_ = false;
 };
 
@@ -76,11 +102,15 @@ std::vector<std::string> filesOf(const Mention& mention) {
 }  // namespace
 
 std::vector<std::string> missing(const std::vector<Mention>& mentions, const GameParts& game) {
-  std::vector<std::string> lines;
+  std::vector<std::string> lines, voices;  // those are recorded last, and thousands of them hide nothing else
+  std::set<std::string> told;
   GameFiles files(game.folder);
-  const auto tell = [&](const Mention& mention, const std::string& what) {
-    const std::string line = mention.place.file + ":" + std::to_string(mention.place.line) + ": there is no " + what;
-    if (std::ranges::find(lines, line) == lines.end()) lines.push_back(line);
+  std::vector<std::string> searched = game.searched;
+  for (const Mention& mention : mentions)
+    if (mention.what == kSearchFolder) searched.push_back(mention.name);
+  const auto tell = [&](const Mention& mention, const std::string& what, const char* is = "there is no ") {
+    const std::string line = mention.place.file + ":" + std::to_string(mention.place.line) + ": " + is + what;
+    if (told.insert(line).second) (mention.what == "voice" ? voices : lines).push_back(line);
   };
   for (const Mention& mention : mentions) {
     const std::string name = inCapitals(mention.name);
@@ -104,13 +134,21 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
     } else if (const std::string meant = effectMeant(mention.what, mention.name); !meant.empty()) {
       tell(mention, mention.what + " '" + mention.name + "'" + meant);
     } else if (const std::vector<std::string> paths = filesOf(mention); !paths.empty()) {
-      if (std::ranges::any_of(paths, [&](const std::string& path) { return files.mayHave(path); })) continue;
+      const std::string extension = name.substr(std::min(name.rfind('.'), name.size()));
+      if (mention.what == "picture" && (extension == ".PNG" || extension == ".JPG") && !files.hasPlugins()) {
+        tell(mention, "games show no " + extension + " files: gamekit picture makes one that ends with .YMG", "");
+        continue;
+      }
+      if (std::ranges::any_of(paths, [&](const std::string& path) { return files.mayHave(path, searched); })) continue;
       // "SE\rain.ogg" has the sign of a line's end in it.
       const bool escaped = std::ranges::any_of(paths[0], [](char c) { return c == '\n' || c == '\r' || c == '\t'; });
+      const std::string place = escaped ? "" : files.placeOf(paths[0]);
       tell(mention, escaped ? mention.what + " of that name: write / between a folder and a file"
-                            : mention.what + " " + paths[0] + " in the game's folder");
+                            : mention.what + " " + paths[0] + " in the game's folder" +
+                                  (place.empty() ? "" : "; is '" + place + "' meant?"));
     }
   }
+  lines.insert(lines.end(), voices.begin(), voices.end());
   return lines;
 }
 

@@ -19,10 +19,13 @@ struct Mention {
   std::string scene;  // where a label is; of a label without one any scene may have it
 };
 
+inline constexpr char kSearchFolder[] = "searchFolder";  // as the help for AddSearchFolder calls its word
+
 struct GameParts {
   std::set<std::string> scripts;             // names in capitals
   std::map<std::string, SceneParts> scenes;  // with their labels. None at all: they are made elsewhere
   std::string folder;                        // of the game's files, if there is one
+  std::vector<std::string> searched;         // folders below it, beside those that the mentions tell
 };
 
 // One line for each, with its place.

@@ -59,8 +59,10 @@ int newGame(Arguments arguments) {
   game.scripts["SAVELOAD"] = kSaveScreen;
   game.scripts["CONFIG1"] = kSettingsScreen;
   game.scenes["START"] = kFirstScene;
-  if (const std::string title = arguments.value("--title"); !title.empty())
-    game.texts.name = game.texts.title = fromUtf8(title);
+  if (const std::string title = arguments.value("--title"); !title.empty()) {
+    check(fromUtf8Exactly(title, game.texts.title), "games cannot show " + unknownCharacter(title) + " in a title");
+    game.texts.name = game.texts.title;
+  }
   const std::string folder = arguments.files(1)[0];
   if (std::filesystem::exists(folder) && !std::filesystem::is_empty(folder))
     throw std::runtime_error(folder + " exists already");

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
+#include <sstream>
 #include <stdexcept>
 
 #include "base/lzss.h"
@@ -74,15 +76,17 @@ void writeNames(ByteWriter& index, const std::vector<PackEntry>& entries) {
   index.bytes(trie.data());
 }
 
-size_t sharedStart(const std::vector<PackEntry>& entries) {
-  if (entries.empty()) return 0;
-  const Bytes& first = entries[0].data;
-  size_t length = std::min<size_t>(first.size(), 255);
+// What all entries begin with.
+Bytes sharedStart(const std::vector<PackEntry>& entries) {
+  constexpr size_t kMost = 255;
+  if (entries.empty()) return {};
+  Bytes start = entries[0].read(kMost);
   for (const PackEntry& entry : entries) {
-    length = std::min(length, entry.data.size());
-    length = std::mismatch(first.begin(), first.begin() + length, entry.data.begin()).first - first.begin();
+    const Bytes other = entry.read(start.size());
+    const size_t length = std::min(start.size(), other.size());
+    start.resize(std::mismatch(start.begin(), start.begin() + length, other.begin()).first - start.begin());
   }
-  return length;
+  return start;
 }
 
 // What the archive holds of an entry.
@@ -98,48 +102,73 @@ Bytes storedForm(ByteView data, const PackOptions& options, uint32_t key, bool& 
 
 }  // namespace
 
-Bytes packArchive(std::string_view archiveName, const std::vector<PackEntry>& entries, const PackOptions& options) {
-  const YrcKeys keys = yrcKeys(archiveName, options.key1, options.key2);
-  const size_t start = options.shareStart ? sharedStart(entries) : 0;
-  const uint32_t flags = (options.units ? kYrcUnits : 0) | (options.names ? kYrcNames : 0) |
-                         (options.firstWords ? kYrcFirstWords : 0) | (options.compress ? kYrcSizes : 0);
-  const uint32_t unit = options.units ? kYrcUnit : 1;
-  const auto padded = [&](uint64_t size) { return (size + unit - 1) / unit * unit; };
+Bytes PackEntry::read(size_t most) const {
+  if (path.empty()) return {data.begin(), data.begin() + std::min(most, data.size())};
+  return readFile(path, most);
+}
+uint64_t PackEntry::size() const { return path.empty() ? data.size() : std::filesystem::file_size(path); }
 
+// The index stands in front and has its size before anything is packed, so the entries go to the file one by one.
+void writeArchive(std::ostream& to, std::string_view archiveName, const std::vector<PackEntry>& entries,
+                  PackOptions options) {
+  const YrcKeys keys = yrcKeys(archiveName, options.key1, options.key2);
+  const Bytes start = options.shareStart ? sharedStart(entries) : Bytes();
   ByteWriter index;
   index.u32(static_cast<uint32_t>(entries.size()));
-  index.u8(static_cast<uint8_t>(start));
-  if (start > 0) index.bytes(ByteView(entries[0].data).first(start));
+  index.u8(static_cast<uint8_t>(start.size()));
+  index.bytes(start);
   if (options.names) writeNames(index, entries);
-  const size_t recordSize = options.compress ? 13 : 9;
-  const uint64_t headSize = padded(8 + index.position() + entries.size() * recordSize);
-  const uint64_t indexUnits = options.units ? headSize / unit : headSize - 8;
+  const uint64_t indexSize = 8 + index.position() + entries.size() * (options.compress ? 13 : 9);
 
-  Bytes data;
+  uint64_t total = indexSize;
   for (const PackEntry& entry : entries) {
-    if (entry.data.size() > UINT32_MAX) throw std::runtime_error("a file has more than 4 GiB");
+    if (entry.size() > UINT32_MAX) throw std::runtime_error(toUtf8(entry.name) + " has more than 4 GiB");
+    total += entry.size();
+  }
+  constexpr uint32_t kLargestIndex = 0xFFFFFF;
+  options.units |= total > UINT32_MAX || indexSize > kLargestIndex;  // places in bytes would not do
+  const uint32_t unit = options.units ? kYrcUnit : 1;
+  const auto padded = [&](uint64_t size) { return (size + unit - 1) / unit * unit; };
+  const uint64_t headSize = padded(indexSize), indexUnits = options.units ? headSize / unit : headSize - 8;
+  if (padded(total) / unit + entries.size() > UINT32_MAX || indexUnits > kLargestIndex)
+    throw std::runtime_error("this is too much for one archive");
+
+  const auto write = [&](ByteView bytes) {
+    to.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+  };
+  write(Bytes(headSize));
+  uint64_t position = headSize;
+  for (const PackEntry& entry : entries) {
     bool packed = false;
-    const Bytes stored = storedForm(ByteView(entry.data).subspan(start), options, keys.archive, packed);
-    const uint64_t position = (headSize + data.size()) / unit;
-    if (position > UINT32_MAX || indexUnits > 0xFFFFFF)
-      throw std::runtime_error("too much for one archive, try --units");
+    const Bytes data = entry.read();
+    const Bytes stored = storedForm(ByteView(data).subspan(start.size()), options, keys.archive, packed);
     index.u8(options.scramble);
-    index.u32(static_cast<uint32_t>(position));
-    index.u32(static_cast<uint32_t>(packed ? stored.size() : entry.data.size()));
-    if (options.compress) index.u32(static_cast<uint32_t>(entry.data.size()));
-    data.insert(data.end(), stored.begin(), stored.end());
-    data.resize(padded(data.size()));
+    index.u32(static_cast<uint32_t>(position / unit));
+    index.u32(static_cast<uint32_t>(packed ? stored.size() : data.size()));
+    if (options.compress) index.u32(static_cast<uint32_t>(data.size()));
+    write(stored);
+    write(Bytes(padded(stored.size()) - stored.size()));
+    position += padded(stored.size());
   }
 
+  const uint32_t flags = (options.units ? kYrcUnits : 0) | (options.names ? kYrcNames : 0) |
+                         (options.firstWords ? kYrcFirstWords : 0) | (options.compress ? kYrcSizes : 0);
   Bytes scrambled = index.take();
   scrambled.resize(headSize - 8);
   scrambleIndex(scrambled, keys.index);
-  ByteWriter archive;
-  archive.text("YRC1");
-  archive.u32((static_cast<uint32_t>(indexUnits) | flags << 24) ^ keys.index);
-  archive.bytes(scrambled);
-  archive.bytes(data);
-  return archive.take();
+  ByteWriter head;
+  head.text("YRC1");
+  head.u32((static_cast<uint32_t>(indexUnits) | flags << 24) ^ keys.index);
+  head.bytes(scrambled);
+  to.seekp(0);
+  write(head.data());
+}
+
+Bytes packArchive(std::string_view archiveName, const std::vector<PackEntry>& entries, const PackOptions& options) {
+  std::ostringstream archive(std::ios::binary);
+  writeArchive(archive, archiveName, entries, options);
+  const std::string bytes = archive.str();
+  return {bytes.begin(), bytes.end()};
 }
 
 int pack(Arguments arguments) {
@@ -165,10 +194,22 @@ int pack(Arguments arguments) {
     PackEntry entry;
     if (!fromUtf8Exactly(path, entry.name)) throw std::runtime_error("a game cannot know this name: " + path);
     for (size_t at = 0; (at = findCharacter(entry.name, '/', at)) != std::string::npos;) entry.name[at] = '\\';
-    entry.data = readFile(files[0] + '/' + path);
+    entry.path = files[0] + '/' + path;
     entries.push_back(std::move(entry));
   }
-  writeFile(files[1], packArchive(fromUtf8(std::filesystem::path(files[1]).filename().string()), entries, options));
+  // The game keeps the archive that it has until the new one is whole.
+  const std::filesystem::path archive = files[1], half = files[1] + ".new";
+  if (!archive.parent_path().empty()) std::filesystem::create_directories(archive.parent_path());
+  std::ofstream file(half, std::ios::binary);
+  try {
+    writeArchive(file, fromUtf8(archive.filename().string()), entries, options);
+    file.close();
+    check(!file.fail(), "cannot write " + files[1]);
+  } catch (...) {
+    std::filesystem::remove(half);
+    throw;
+  }
+  std::filesystem::rename(half, archive);
   return 0;
 }
 

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <map>
 #include <optional>
+#include <sstream>
 #include <stdexcept>
 
 #include "gamekit/command_reference.h"
@@ -115,6 +116,7 @@ NameKind kindOf(const std::string& name, const SharedNames& names) {
   if (variable->textSize > 0) return NameKind::kText;
   if (variable->isArray) return NameKind::kArray;
   const auto& values = variable->values;
+  if (!values.empty() && constantValue(values[0], names).kind == Expression::kText) return NameKind::kQuoted;
   return !values.empty() && constantNumber(values[0], names).value_or(0) ? NameKind::kNumber : NameKind::kWord;
 }
 
@@ -131,6 +133,9 @@ std::string wrongVariable(CommandWord::Kind word, NameKind kind, bool isAddress,
     case CommandWord::kRoom:
       if (isText) return isAddress ? "a text without &: " + name : "";
       if (isArray || (!isAddress && kind == NameKind::kWord)) return {};
+      if (kind == NameKind::kQuoted)
+        return "a variable with room for a text, and '" + name + "' only names one: save " + name +
+               " = text[40] \"...\"";
       return "a variable with room for a text" + is + "; 'save NAME = text[40]' has room for 39 bytes";
     case CommandWord::kText:
     case CommandWord::kFraction:
@@ -193,6 +198,9 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
   }
   if (word.kind == CommandWord::kWhole || word.kind == CommandWord::kAddress || word.kind == CommandWord::kRoom) {
     if (fraction) fail("a whole number");
+    const auto plain = static_cast<int32_t>(*number);
+    if (word.range && (plain < word.range->first || plain > word.range->second))
+      fail(std::to_string(word.range->first) + " to " + std::to_string(word.range->second));
     return argument;
   }
   // What stands for "none" everywhere.
@@ -236,8 +244,25 @@ std::string effectMeant(std::string_view kind, std::string_view name) {
   return guess.text();
 }
 
+// "  person     0 to 4": what a word may be in all commands of the text.
+void readRanges(const std::string& text, Uses& uses) {
+  std::istringstream lines(text);
+  for (std::string line; std::getline(lines, line);) {
+    char name[16] = {};
+    int32_t least = 0, most = 0, length = 0;
+    if (std::sscanf(line.c_str(), "  %15[a-z] %d to %d%n", name, &least, &most, &length) < 3) continue;
+    for (auto& [command, use] : uses)
+      for (CommandWord& word : use.words)
+        if (word.name == name) word.range = {least, most};
+  }
+}
+
 const CommandUse* sceneUse(std::string_view name) {
-  static const Uses uses = readUses(kSceneReference, true);
+  static const Uses uses = [] {
+    Uses all = readUses(kSceneReference, true);
+    readRanges(kSceneReference, all);
+    return all;
+  }();
   return find(uses, name);
 }
 

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "gamekit/script_syntax.h"
@@ -24,12 +25,13 @@ struct CommandWord {
   };
   Kind kind;
   std::string name;
-  std::string usual;  // what effects get when it is left out; nothing: 0
+  std::string usual;                                      // what effects and scenes get when it is left out; nothing: 0
+  std::optional<std::pair<int32_t, int32_t>> range = {};  // of its numbers
 };
 
-// What a name stands for where a command is called: a variable that begins with a number, one that may hold the address
-// of anything, or what only the game knows.
-enum class NameKind { kText, kArray, kNumber, kWord, kOther };
+// What a name stands for where a command is called: a variable that begins with a number or with a text in quotes, one
+// that may hold the address of anything, or what only the game knows.
+enum class NameKind { kText, kArray, kNumber, kQuoted, kWord, kOther };
 
 struct CommandUse {
   std::string text;  // "FillObject(image, red, green, blue)"

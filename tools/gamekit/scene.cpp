@@ -73,7 +73,8 @@ class SceneMaker {
   }
 
  private:
-  static constexpr size_t kLongestPage = 12000, kCommandsOfRuby = 34;
+  static constexpr size_t kLongestFileName = decltype(BackgroundRecord::imageName)::kLongest;
+  static constexpr size_t kLongestPage = 12000, kCommandsOfRuby = 34, kLongestLabel = 250;
   struct Page {
     bool message = false;  // it has begun
     bool text = false;     // it has some
@@ -123,6 +124,8 @@ class SceneMaker {
       endPage();
       const std::string name(rest.substr(std::min(rest.find_first_not_of(" \t", 1), rest.size())));
       if (name.empty()) place_.fail("a label has no name; \\* is a *");
+      if (gameText(place_, name).size() > kLongestLabel)
+        place_.fail("a label has at most " + std::to_string(kLongestLabel) + " bytes (kanji and kana count two)");
       const uint32_t label = labelOf(name);
       if (places_[label] != kNowhere) place_.fail("there is a second label of that name");
       page_ = {};
@@ -161,7 +164,7 @@ class SceneMaker {
         command(kTextWaitMark, [&] { code_.u8(0); });
         text(line.substr(at + 1, bar - at - 1));
         page_.size += kCommandsOfRuby + end - bar;
-        command(kInsertText, [&] { code_.u8(1), textArgument(line.substr(bar + 1, end - bar - 1)); });
+        command(kInsertText, [&] { code_.u8(1), textArgument(shown(line.substr(bar + 1, end - bar - 1))); });
         at = end + 1;
       } else if (c == '[') {
         checkCharacters(place_, line, checked, at);
@@ -282,7 +285,7 @@ class SceneMaker {
     };
     command(kSetSpeaker, [&] {
       code_.u8(2);
-      part(name.substr(0, bar), SpeakerName::kLongest);
+      part(shown(name.substr(0, bar)), SpeakerName::kLongest);
       if (bar == std::string::npos)
         code_.u8(SceneValue::kOmitted);
       else
@@ -323,7 +326,7 @@ class SceneMaker {
     command(kChoice, [&] {
       code_.u8(10);
       code_.u8(SceneValue::kOmitted);
-      for (const Choice& each : choices) textArgument(each.text);
+      for (const Choice& each : choices) textArgument(shown(each.text));
       for (size_t i = choices.size(); i < kMostChoices; ++i) code_.u8(SceneValue::kOmitted);
       choiceFlags_.push_back(static_cast<uint32_t>(code_.position()) + 2);
       numberArgument(choices_);  // the messages come first, and nobody knows yet how many there are
@@ -358,6 +361,8 @@ class SceneMaker {
     const std::optional<uint32_t> operation = findOperation(name);
     if (!operation && project_.variableIndex(name) >= 0)
       place_.fail("'" + name + "' is a variable: it changes in [script " + name + " = 1]");
+    if (!operation && findCommand(name) >= 0)
+      place_.fail("'" + name + "' is a command of scripts: [script " + name + "(...)]");
     if (!operation) {
       Guess guess(name);
       for (const std::string_view each : kSceneOperationNames) guess.offer(each);
@@ -412,6 +417,11 @@ class SceneMaker {
                                 : operation == kReturn                             ? ""
                                                                                    : ownName();
       project_.mention(what, words[i], scene);
+      const bool isFile = what == "picture" || what == "animation" || what == "movie";
+      const Expression& value = constantValue(words[i], project_.names());
+      if (isFile && value.kind == Expression::kText && gameText(place_, value.text).size() > kLongestFileName)
+        place_.fail("'" + value.text + "' has more than " + std::to_string(kLongestFileName) +
+                    " bytes, and scenes know no longer names");
     }
   }
 
@@ -567,6 +577,13 @@ class SceneMaker {
   void numberArgument(uint32_t number) {
     beginValue(SceneSource::kConstant);
     code_.u32(number);
+  }
+
+  // What the reader sees as text: an @ alone would begin an icon.
+  static std::string shown(const std::string& utf8) {
+    std::string text;
+    for (const char c : utf8) text.append(c == '@' ? 2 : 1, c);
+    return text;
   }
 
   void textArgument(const std::string& utf8) {

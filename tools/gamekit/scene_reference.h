@@ -1,4 +1,6 @@
-// What scene sources can say, as "gamekit help scene" prints it. reference.h reads from it what commands take.
+// What scene sources can say, as "gamekit help scene" prints it. reference.h reads from it what commands take:
+// the signs at their words are those of command_reference.h, and a line "word  0 to 4" tells which numbers such a word
+// may have.
 #pragma once
 
 namespace vn::gamekit {
@@ -62,14 +64,14 @@ leaves one out, and so does the end: it is then what stands behind its "=", or e
   time       in milliseconds
   skip       1: the player may end the wait
   person     0 to 4, in the groups 1 and 2 only 0 to 2
-  group      1 stands in front of 0, and 0 in front of 2
-  place      0 middle, 1 left, 2 right, -1 as the person stands
+  group      -1 to 2: 1 stands in front of 0, and 0 in front of 2
+  place      -1 to 2: 0 middle, 1 left, 2 right, -1 as the person stands
   depth      in the group: 0 as before, 1 in front, 2 behind
   filter     1 grey, 2 brown, 3 inverted, 4 dark; mirrorX, mirrorY, band 1: left for right, upside down, black bars
   color      0xRRGGBB; `fill` 1 gives it to what the picture leaves free while it moves
   angle      in turns, as 0.25; in BgRot 512 make one. opacity: 0 to 255. acceleration: 2 begins slowly, -2 ends slowly
-  slot       0 to 2: without end, until StopEffectSlot, also in saves; -1: once. Where there is no such word, 0, -1 and
-             -2 as `rounds` or `time` mean these slots. `shown` and `next`: on which page it is seen
+  slot       -1 to 2: from 0 on without end, until StopEffectSlot, also in saves; -1: once. Where there is no such word,
+             0, -1 and -2 as `rounds` or `time` mean these slots. `shown` and `next`: on which page it is seen
 
 Text
   PrintNumber(number), PrintText("text"), SetSpeaker("name", "voice"), SetSceneTitle("title"), SetFont(size, color,

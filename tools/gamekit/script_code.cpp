@@ -289,6 +289,22 @@ std::pair<CodeMaker::Operand, CodeMaker::Operand> CodeMaker::operands(const Expr
   return {{Operand::kSlot, label}, b};
 }
 
+// Behind an array lie other variables.
+void CodeMaker::checkIndex(const Expression& element) const {
+  const Expression& array = element.parts[0];
+  const std::optional<uint32_t> index = constantNumber(element.parts[1], names_.shared);
+  if (!index || array.kind != Expression::kName) return;
+  uint32_t words = 0;
+  if (const Local* local = findLocal(array.text)) {
+    words = local->isArray ? local->words : 0;
+  } else if (const int variable = names_.variableIndex(array.text); variable >= 0) {
+    const VariableSource& source = names_.shared.variables[variable];
+    words = source.isArray ? source.words : source.textSize / 4;
+  }
+  if (words > 0 && *index >= words)
+    element.place.fail("'" + array.text + "' ends with " + array.text + "[" + std::to_string(words - 1) + "]");
+}
+
 // Stores the value at the address `target`.
 void CodeMaker::compute(const Expression& expression, Operand target) {
   if (const std::optional<Operand> value = constant(expression)) return emit(kSet, {*value, target});
@@ -348,6 +364,7 @@ void CodeMaker::computeAddress(const Expression& variable, Operand target) {
     return emit(kSlotAddress, {number(stackSlot(*local)), target});
   }
   if (variable.kind != Expression::kIndex) variable.place.fail("only a variable has an address");
+  checkIndex(variable);
   Expression distance{Expression::kBinary, variable.place, "<<"};
   distance.parts = {variable.parts[1], Expression{Expression::kNumber, variable.place, {}, 2}};
   const auto [a, b] = operands(variable.parts[0], distance);
@@ -372,7 +389,7 @@ std::optional<NameKind> CodeMaker::kindOfLocal(const Expression& argument) const
   const Expression& name = argument.kind == Expression::kAddress ? argument.parts[0] : argument;
   const Local* const local = name.kind == Expression::kName ? findLocal(name.text) : nullptr;
   if (!local) return std::nullopt;
-  return local->isArray ? NameKind::kArray : local->isParameter ? NameKind::kOther : NameKind::kWord;
+  return local->isArray ? NameKind::kArray : local->kind;
 }
 
 // What a script gives, as the command takes it. Behind a command's own words stand those of the effect that it names.
@@ -452,6 +469,8 @@ void CodeMaker::failUnknown(const Expression& name, const char* what, const std:
     offer(names_.shared.constants), offer(locals_), offer(frame_);
   }
   const std::string meant = guess.text();
+  if (name.kind == Expression::kCall && sceneUse(name.text))
+    name.place.fail("'" + name.text + "' is a command of scenes: scripts have others (gamekit help commands)");
   name.place.fail(std::string("there is no ") + what + " '" + name.text + "'" + (meant.empty() ? hint : meant));
 }
 
@@ -629,13 +648,15 @@ void CodeMaker::declareLocal(const Statement& statement) {
   const std::optional<uint32_t> words = isArray ? constantNumber(statement.expressions[0], names_.shared) : 1;
   if (!words || *words == 0 || *words > 0x100000) statement.place.fail("the size of an array is a number");
   if (locals.contains(statement.name)) statement.place.fail("'" + statement.name + "' is there already");
+  const bool isQuoted = !isArray && constantValue(statement.expressions[1], names_.shared).kind == Expression::kText;
+  const NameKind kind = isQuoted ? NameKind::kQuoted : NameKind::kWord;
   if (inside_) {
-    frame_[statement.name] = {true, nextLocal_, isArray};
+    frame_[statement.name] = {true, nextLocal_, isArray, *words, kind};
     nextLocal_ += *words * 4;
   } else {
     std::vector<Operand> values(*words);
     if (!isArray) values[0] = constant(statement.expressions[1]).value_or(number(0));
-    locals_[statement.name] = {false, dataWords(std::move(values)), isArray};
+    locals_[statement.name] = {false, dataWords(std::move(values)), isArray, *words, kind};
   }
   if (isArray) return;
   assign(Expression{Expression::kName, statement.place, statement.name}, statement.expressions[1]);
@@ -660,7 +681,7 @@ void CodeMaker::function(const Function& function) {
   frame_.clear();
   const auto count = static_cast<uint32_t>(inside_->parameters.size());
   for (uint32_t i = 0; i < count; ++i)
-    frame_[inside_->parameters[i]] = {.onStack = true, .position = 0 - 4 * (count - i + 1), .isParameter = true};
+    frame_[inside_->parameters[i]] = {.onStack = true, .position = 0 - 4 * (count - i + 1), .kind = NameKind::kOther};
   place(function.label);
   if (frameBytes_) emit(kReserve, {number(frameBytes_)});
   statements(inside_->body);

@@ -62,7 +62,8 @@ class CodeMaker {
     bool onStack = false;
     uint32_t position = 0;  // on the stack: bytes from the first word of the function's frame; else a label
     bool isArray = false;
-    bool isParameter = false;  // what it holds only the caller knows
+    uint32_t words = 1;
+    NameKind kind = NameKind::kWord;
   };
   struct Function {
     const FunctionSource* source;
@@ -91,6 +92,7 @@ class CodeMaker {
   bool callsFunction(const Expression& expression) const;
   Operand operand(const Expression& expression);
   std::pair<Operand, Operand> operands(const Expression& first, const Expression& second);
+  void checkIndex(const Expression& element) const;
   void compute(const Expression& expression, Operand target);
   void computeName(const Expression& name, Operand target);
   void computeAddress(const Expression& variable, Operand target);

@@ -52,11 +52,18 @@ class Sources {
     for (const auto& [name, file] : scripts_) game.scripts.insert(inCapitals(name));
     for (const auto& [name, file] : scenes_) game.scenes[inCapitals(name)];
     for (const auto& [name, scene] : made) game.scenes[inCapitals(name)] = scene.parts;
+    game.searched = searched_;
     const std::vector<std::string> lines = missing(project.takeMentions(), game);
     for (size_t i = 0; i < std::min(lines.size(), kMost); ++i)
       std::fprintf(stderr, "gamekit %s: warning: %s\n", command, lines[i].c_str());
     if (lines.size() > kMost)
       std::fprintf(stderr, "gamekit %s: warning: and %zu more are missing\n", command, lines.size() - kMost);
+  }
+
+  // What the scripts alone name, "gamekit script" tells about. Scenes find files where scripts let them be searched.
+  void passScripts() {
+    for (const Mention& mention : project.takeMentions())
+      if (mention.what == kSearchFolder) searched_.push_back(mention.name);
   }
 
   ScriptProject project;
@@ -87,7 +94,7 @@ class Sources {
   const std::string folder_;
   Files scripts_, scenes_;
   std::string savedBefore_, saved_;
-  std::vector<std::string> notes_;
+  std::vector<std::string> notes_, searched_;
 };
 
 }  // namespace
@@ -98,6 +105,9 @@ int script(Arguments arguments) {
   const std::map<std::string, Bytes> files = sources.project.build();
   sources.keepSavedVariables();
   for (const auto& [name, data] : files) writeFile(folders[1] + "/" + name, data);
+  // What the sources no longer say must not go on: an old list of voices silences the others.
+  for (const char* name : {"USER_VAR.SOB", "VOICEINF.DAT", "SOB_INIT.DAT"})
+    if (!files.contains(name)) std::filesystem::remove(folders[1] + "/" + name);
   sources.tellMissing("script", folders[1]);
   return 0;
 }
@@ -105,8 +115,8 @@ int script(Arguments arguments) {
 int scene(Arguments arguments) {
   const std::vector<std::string>& folders = arguments.files(2);
   Sources sources(folders[0]);
-  sources.project.build();         // scenes call the functions of the library
-  sources.project.takeMentions();  // which "gamekit script" tells about
+  sources.project.build();  // scenes call the functions of the library
+  sources.passScripts();
   const std::map<std::string, SceneFile> scenes = makeScenes(sources.project, sources.scenes());
   for (const auto& [name, made] : scenes) writeFile(folders[1] + "/" + name + ".TOB", made.data);
   writeFile(folders[1] + "/NVS_INIT.DAT", sceneList(scenes));

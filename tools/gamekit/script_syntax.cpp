@@ -5,6 +5,7 @@
 #include <cctype>
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 #include "gamekit/guess.h"
 #include "gamekit/script.h"
@@ -37,6 +38,21 @@ struct Token {
   uint32_t number = 0;
   double real = 0;
 };
+
+// What authors know from elsewhere.
+constexpr std::pair<std::string_view, std::string_view> kOtherLanguages[] = {
+    {"&&", "write 'and'"},
+    {"||", "write 'or'"},
+    {"!", "write 'not'"},
+    {"++", "write += 1"},
+    {"--\n", "write -= 1"},
+    {"/=", "write x = x / 2"},
+    {"<>", "write !="},
+    {".", "a text stands in quotes"},
+    {";", "a statement ends with its line"},
+    {"'", "texts stand in double quotes"},
+    {"#", "// begins a comment"},
+    {"/*", "// begins a comment, which ends with its line"}};
 
 constexpr char kOpenText[] = "a text has no end: the \" behind it is missing";
 
@@ -118,6 +134,9 @@ std::vector<Token> readTokens(SourcePlace place, const std::string& text) {
       std::string sign(1, c);
       for (const char* two : kSigns)
         if (text.compare(at, 2, two) == 0) sign = two;
+      for (const auto& [other, own] : kOtherLanguages)
+        if (text.compare(at, other.size(), other) == 0 && sign != "!=")
+          place.fail("'" + std::string(other) + "' means nothing here: " + std::string(own));
       if (sign.size() == 1 && std::string_view("+-*/%&|^~<>=()[]{},:").find(c) == std::string_view::npos)
         place.fail("'" + sign + "' means nothing here");
       if (sign == "(" || sign == "[") ++brackets;
@@ -397,6 +416,7 @@ class Parser {
 
   [[noreturn]] static void failWord(const Expression& word) {
     if (word.text == "else") word.place.fail("'else' stands in one line with the '}' before it");
+    if (word.text == "for") word.place.fail("there is no 'for'; a loop begins with 'while', as in while i < 3 {");
     Guess guess(word.text);
     for (const char* each : {"if", "while", "break", "continue", "yield", "end", "return", "goto", "call", "jump",
                              "local", "function", "include", "const", "save", "system", "shared", "speaker"})

@@ -10,6 +10,12 @@
 namespace vn {
 namespace {
 
+// Of a variable, or of a block that the script has asked for.
+uint32_t roomAt(const Args& args, int i, uint32_t most) {
+  const uint32_t room = args.textRoom(i, most), block = args.memory().blockSize(args.word(i));
+  return block && room == most ? std::min(block, most) : room;
+}
+
 // Texts that are not given stay as they were.
 int32_t CmdSetInputDialog(Game& game, const Args& args) {
   TextRequest& dialog = game.inputDialog;
@@ -28,8 +34,7 @@ int32_t CmdRunInputDialog(Game& game, const Args& args) {
   constexpr uint32_t kLongest = 254;
   TextRequest dialog = game.inputDialog;
   if (dialog.title.empty()) dialog.title = sjis("データ入力");
-  const uint32_t block = args.memory().blockSize(args.word(0));
-  const uint32_t room = block ? std::min(block - 1, kLongest) : kLongest;
+  const uint32_t room = roomAt(args, 0, kLongest + 1) - 1;
   dialog.maximumBytes = dialog.maximumBytes ? std::min(dialog.maximumBytes, room) : room;
   dialog.value = cutToBytes(args.text(0), dialog.maximumBytes);
   const bool entered = game.frames.LookAround() && game.platform.dialogs().text(dialog) && !dialog.value.empty();
@@ -68,11 +73,6 @@ int32_t CmdShowNotice(Game& game, const Args& args) {
 // --- Files and folders that the player chooses. Scripts get engine paths.
 
 constexpr uint32_t kPathRoom = kMaxPath + 1;
-
-uint32_t roomAt(const Args& args, int i) {
-  const uint32_t block = args.memory().blockSize(args.word(i));
-  return block ? std::min(block, kPathRoom) : kPathRoom;
-}
 
 HostPath folderAt(Game& game, const Args& args, int i) {
   const PathMapper& paths = game.files.paths();
@@ -129,7 +129,7 @@ int32_t chooseFile(Game& game, const Args& args, bool toSave) {
   const auto path =
       askForPath(game, request, [&] { return toSave ? dialogs.saveFile(request) : dialogs.openFile(request); });
   const std::string name = path ? GetFileNamePart(*path, false) : "";
-  if (!path || path->size() >= roomAt(args, 1) || name.size() >= roomAt(args, 2)) {
+  if (!path || path->size() >= roomAt(args, 1, kPathRoom) || name.size() >= roomAt(args, 2, kPathRoom)) {
     args.putText(2, {}, 1);
     if (!toSave) args.putText(1, {}, 1);
     return 0;
@@ -148,7 +148,7 @@ int32_t CmdFolderDialog(Game& game, const Args& args) {
   FileRequest request{.title = std::string(args.text(0)), .folder = folderAt(game, args, 1)};
   auto path = askForPath(game, request, [&] { return game.platform.dialogs().chooseFolder(request); });
   if (path) endWithSeparator(*path);
-  const bool fits = path && path->size() < roomAt(args, 2);
+  const bool fits = path && path->size() < roomAt(args, 2, kPathRoom);
   args.putText(2, fits ? *path : "", kPathRoom);
   if (fits) game.files.paths().allowWriting(*path);
   return fits;

@@ -58,9 +58,11 @@ int32_t readLine(Game&, const Args& args, FileObject& file) {
   if (!args.word(1)) return static_cast<int32_t>(file.GetLine(nullptr, 0));
   const uint32_t room = args.word(2) ? args.word(2) : 256;
   const uint32_t needed = file.GetLine(nullptr, 0);
-  if (needed > room) return 0;
-  uint8_t* to = buffer(args, needed);
-  return to ? static_cast<int32_t>(file.GetLine(reinterpret_cast<char*>(to), needed)) : 0;
+  if (needed > room || needed == 0) return 0;
+  std::string line(needed, 0);
+  const uint32_t taken = file.GetLine(line.data(), needed);
+  args.putText(1, std::string_view(line).substr(0, needed - 1));
+  return static_cast<int32_t>(taken);
 }
 int32_t write(Game&, const Args& args, FileObject& file) {
   const uint8_t* from = buffer(args, args.word(2));

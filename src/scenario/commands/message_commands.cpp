@@ -8,11 +8,9 @@
 namespace vn {
 namespace {
 
-constexpr uint32_t kNoLimit = 0xFFFFFFFF;  // the script answers for the room of its buffer
-
 // Writes a text to the script's buffer, if it has given one; its length with the zero byte.
 int32_t put(const Args& args, int buffer, std::string_view text) {
-  if (args.word(buffer) != 0) args.putText(buffer, text, kNoLimit);
+  if (args.word(buffer) != 0) args.putText(buffer, text);
   return static_cast<int32_t>(text.size()) + 1;
 }
 

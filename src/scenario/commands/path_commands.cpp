@@ -13,7 +13,9 @@ namespace vn {
 namespace {
 
 // Scripts keep room for the longest path. What is longer is never cut: it would name something else.
-bool putPath(const Args& args, int i, std::string_view path) { return args.putText(i, path, kMaxPath + 1); }
+bool putPath(const Args& args, int i, std::string_view path) {
+  return args.putText(i, path, kMaxPath + 1, Args::TooLong::kRefuse);
+}
 
 int32_t CmdSetBaseDirectory(Game& game, const Args& args) {
   game.files.paths().SetBaseDirectory(args.text(0));

@@ -6,6 +6,7 @@
 #include "display/screen/vertex_primitive.h"
 #include "effects/patterns/pattern_transition_object.h"
 #include "objects/compositor/canvas_primitive.h"
+#include "platform/log.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/commands/drawing_args.h"
 #include "scenario/engine/game.h"
@@ -44,22 +45,29 @@ int32_t createFromImage(Game& game, const Args& args) {
   const int32_t x = rect.get() ? args.number(5) : 0, y = rect.get() ? args.number(6) : 0;
   return made->Init(args.object<EngineBitmap>(0), rect.get(), x, y) == 0 ? add(game, std::move(made)) : 0;
 }
-int32_t needs3D(Game&, const Args&) { return 0; }
+void tellNo3D() { logWarning("this needs a 3D device, which there is not: nothing will be seen of it"); }
+int32_t needs3D(Game&, const Args&) {
+  tellNo3D();
+  return 0;
+}
 
 uint8_t alphaOf(uint32_t color) { return static_cast<uint8_t>(color >> 24); }
 int32_t CmdCreatePolygon(Game& game, const Args& args) {
   constexpr uint32_t kMostCorners = 65535;
   const uint32_t corners = args.word(2);
   if (args.byte(0) >= kMostModes || corners == 0 || corners > kMostCorners) return 0;
+  tellNo3D();
   return add(game, std::make_unique<VertexPrimitive>(VertexPrimitive::kPolygon, corners, alphaOf(args.word(1)), 0, 0));
 }
 int32_t CmdCreateColorQuad(Game& game, const Args& args) {
+  tellNo3D();
   auto made = std::make_unique<VertexPrimitive>(VertexPrimitive::kColorQuad, 4, alphaOf(args.word(2)), args.number(3),
                                                 args.number(4));
   made->SetQuadSize({args.number(0), args.number(1)});
   return add(game, std::move(made));
 }
 int32_t CmdCreateTriangle(Game& game, const Args& args) {
+  tellNo3D();
   return add(game, std::make_unique<VertexPrimitive>(VertexPrimitive::kTriangle, 3, alphaOf(args.word(6)),
                                                      args.number(7), args.number(8)));
 }

@@ -68,6 +68,10 @@ int32_t NvsRunScript(Game& game, const Args& args) {
     return 2;
   }
   const int result = scene.Run(resume);
+  if (result == kSceneNotOpen) {
+    logError("There is no scene to go on with: NvsStartFrame comes before LoadSlot, and NvsRunScript behind both");
+    ShowSceneError(game, sjis("続ける物語がありません。"));
+  }
   game.world.memory.setWord(game.scripts.engineVariable(EngineVariable::kRetNvsExp), static_cast<Word>(result));
   if (result < kSceneUnwinds) game.stop.SceneFailed();
   if (result == kSceneUnwinds && !game.stop.toTitle()) return 1;

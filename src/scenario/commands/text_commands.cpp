@@ -12,10 +12,8 @@
 namespace vn {
 namespace {
 
-constexpr uint32_t kNoLimit = 0xFFFFFFFF;  // the script answers for the room of its buffer
-
 int32_t copyTo(const Args& args, int i, std::string_view text) {
-  args.memory().setText(args.word(i), text, kNoLimit);
+  args.putText(i, text);
   return args.number(i);
 }
 
@@ -42,8 +40,7 @@ int32_t CmdCopyTextUntil(Game&, const Args& args) {
 
 int32_t CmdAppendText(Game&, const Args& args) {
   if (!args.hasText(0) || !args.hasText(1)) return 0;
-  const std::string text(args.text(1));
-  args.memory().setText(args.word(0) + static_cast<Word>(args.text(0).size()), text, kNoLimit);
+  args.appendText(0, std::string(args.text(1)));
   return args.number(0);
 }
 

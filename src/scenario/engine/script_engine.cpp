@@ -23,6 +23,8 @@ ScriptEngine::RunResult ScriptEngine::Run() {
     logScriptError(context.instructionPointer() - 4, reason);  // where the code yielded or ended
     return kBadScript;
   };
+  constexpr Address kCommandBytes = 12;  // behind which the machine stands
+  const LogOrigin origin([this] { return "in " + commandAt(context.instructionPointer() - kCommandBytes); });
   for (;;) {
     const StepResult step = context.Step();
     if (step == StepResult::kFailed) return kBadScript;

@@ -2,6 +2,7 @@
 // takes for what is left out. Pages: 0 the shown one, else the next one.
 #include "display/images/ygp_plugin_host.h"
 #include "effects/layer/bg_anime_effect.h"
+#include "platform/log.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/scene_operations.h"
@@ -22,8 +23,11 @@ int done(Scene& scene, const Args& args) {
 uint32_t timeOr(const Args& args, int i, int32_t otherwise) {
   return static_cast<uint32_t>(args.numberOr(i, otherwise));
 }
-SpriteId spriteAt(const Args& args, int index, int page, int group) {
-  return {.index = args.number(index), .page = args.byte(page), .group = args.number(group)};
+SpriteId spriteAt(Scene& scene, const Args& args, int index, int page, int group) {
+  const SpriteId id{.index = args.number(index), .page = args.byte(page), .group = args.number(group)};
+  if (!scene.layers.sprite(id))
+    logWarning("there is no person " + std::to_string(id.index) + " in group " + std::to_string(id.group));
+  return id;
 }
 SpriteDepth depthAt(const Args& args, int i) { return static_cast<SpriteDepth>(args.byte(i)); }
 
@@ -188,15 +192,15 @@ void SetSprite(Scene& s, const Args& a) {
 }
 
 void SpriteFilter(Scene& s, const Args& a) {
-  s.layers.ApplySpriteFilter(spriteAt(a, 0, 4, 5), a.number(1), a.byte(2), a.byte(3));
+  s.layers.ApplySpriteFilter(spriteAt(s, a, 0, 4, 5), a.number(1), a.byte(2), a.byte(3));
 }
-void SpriteBlur(Scene& s, const Args& a) { s.layers.BlurSprite(spriteAt(a, 0, 2, 3), a.byte(1)); }
+void SpriteBlur(Scene& s, const Args& a) { s.layers.BlurSprite(spriteAt(s, a, 0, 2, 3), a.byte(1)); }
 void SpritePreset(Scene& s, const Args& a) {
-  s.layers.PlaceSpriteAtPreset(spriteAt(a, 0, 3, 4), a.number(1), a.byte(2));
+  s.layers.PlaceSpriteAtPreset(spriteAt(s, a, 0, 3, 4), a.number(1), a.byte(2));
 }
-void MoveSprite(Scene& s, const Args& a) { s.layers.MoveSprite(spriteAt(a, 0, 3, 4), a.number(1), a.number(2)); }
-void SpriteLowest(Scene& s, const Args& a) { s.layers.SpriteToLowestDepth(spriteAt(a, 0, 1, 2), true); }
-void SpriteHighest(Scene& s, const Args& a) { s.layers.SpriteToHighestDepth(spriteAt(a, 0, 1, 2), true); }
+void MoveSprite(Scene& s, const Args& a) { s.layers.MoveSprite(spriteAt(s, a, 0, 3, 4), a.number(1), a.number(2)); }
+void SpriteLowest(Scene& s, const Args& a) { s.layers.SpriteToLowestDepth(spriteAt(s, a, 0, 1, 2), true); }
+void SpriteHighest(Scene& s, const Args& a) { s.layers.SpriteToHighestDepth(spriteAt(s, a, 0, 1, 2), true); }
 void ClearLayerPage(Scene& s, const Args& a) { s.layers.ClearLayerPage(a.number(0), a.number(1)); }
 void ResetLayers(Scene& s, const Args&) { s.layers.ResetSceneLayers(); }
 void ReleaseImage(Scene& s, const Args& a) {
@@ -204,26 +208,26 @@ void ReleaseImage(Scene& s, const Args& a) {
 }
 
 void SpCfade(Scene& s, const Args& a) {
-  s.effects.StartSpCfade(spriteAt(a, 0, 5, 6), a.text(1), a.number(2), timeOr(a, 3, 300), depthAt(a, 4));
+  s.effects.StartSpCfade(spriteAt(s, a, 0, 5, 6), a.text(1), a.number(2), timeOr(a, 3, 300), depthAt(a, 4));
 }
 void SpChange(Scene& s, const Args& a) {
-  s.effects.StartSpChange(spriteAt(a, 0, 7, 8), a.text(1), a.text(2), a.byte(3), timeOr(a, 4, 500), depthAt(a, 5),
+  s.effects.StartSpChange(spriteAt(s, a, 0, 7, 8), a.text(1), a.text(2), a.byte(3), timeOr(a, 4, 500), depthAt(a, 5),
                           a.byte(6));
 }
 void SpPanime(Scene& s, const Args& a) {
-  s.effects.StartSpPanime(spriteAt(a, 0, 3, 4), a.text(1), timeOr(a, 2, 500), a.flag(5));
+  s.effects.StartSpPanime(spriteAt(s, a, 0, 3, 4), a.text(1), timeOr(a, 2, 500), a.flag(5));
 }
-void SpPanimeNow(Scene& s, const Args& a) { s.effects.ApplySpPanimeNow(spriteAt(a, 0, 2, 3), a.text(1)); }
+void SpPanimeNow(Scene& s, const Args& a) { s.effects.ApplySpPanimeNow(spriteAt(s, a, 0, 2, 3), a.text(1)); }
 void SpPartsFile(Scene& s, const Args& a) {
-  s.effects.StartSpPartsFromFile(spriteAt(a, 0, 3, 4), a.number(1), a.flag(2));
+  s.effects.StartSpPartsFromFile(spriteAt(s, a, 0, 3, 4), a.number(1), a.flag(2));
 }
 int WaitSpriteEffect(Scene& s, const Args& a) {
-  const SpriteId id = spriteAt(a, 0, 1, 2);
+  const SpriteId id = spriteAt(s, a, 0, 1, 2);
   return s.interpreter.FinishOrWait(
       a.flag(3), [&] { s.effects.StopSpriteEffect(id, true); },
       [&] { return s.effects.WaitSpriteEffect(id, a.flag(3)); });
 }
-void StopSpriteEffect(Scene& s, const Args& a) { s.effects.StopSpriteEffect(spriteAt(a, 0, 1, 2), a.flag(3)); }
+void StopSpriteEffect(Scene& s, const Args& a) { s.effects.StopSpriteEffect(spriteAt(s, a, 0, 1, 2), a.flag(3)); }
 
 // --- Transitions.
 

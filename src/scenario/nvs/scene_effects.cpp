@@ -60,7 +60,10 @@ int32_t SceneEffects::showEnd(std::string_view name, const std::vector<ArgValue>
 // --- Where effects go.
 
 SceneEffects::Place SceneEffects::screenPlace(int64_t slot) {
-  if (slot < 0 || slot >= kScreenEffects) return {};
+  if (slot < 0 || slot >= kScreenEffects) {
+    logWarning("there is no slot " + std::to_string(slot) + " for an effect");
+    return {};
+  }
   return {&screen_[slot], static_cast<int>(slot)};
 }
 

@@ -117,6 +117,13 @@ std::string SceneInterpreter::pageBegin() const {
   return std::string(text.substr(0, length)) + (length < text.size() ? "..." : "");
 }
 
+std::string SceneInterpreter::placeFor(std::string_view command, const std::string& page) const {
+  std::string line = "in " + std::string(scene_.files.name());
+  if (!command.empty()) line += ", [" + std::string(command) + "]";
+  const std::string text = page.empty() ? pageBegin() : page;
+  return text.empty() ? line : line + " at \"" + text + "\"";
+}
+
 // The operation's number, its condition, the length to what follows the command, and its arguments. The length counts
 // from its own place.
 std::optional<int> SceneInterpreter::runCommand(ByteReader in) {
@@ -135,11 +142,8 @@ std::optional<int> SceneInterpreter::runCommand(ByteReader in) {
   // The page may be gone when one that waits for the reader tells of it.
   const std::string page = waitsForReader(operation) ? pageBegin() : "";
   const auto tell = [&] {
-    std::string line = "in " + std::string(scene_.files.name());
-    if (page.empty() && operation < kSceneOperationCount)
-      line += ", [" + std::string(kSceneOperationNames[operation]) + "]";
-    const std::string text = page.empty() ? pageBegin() : page;
-    return text.empty() ? line : line + " at \"" + text + "\"";
+    const bool isNamed = page.empty() && operation < kSceneOperationCount;
+    return placeFor(isNamed ? kSceneOperationNames[operation] : "", page);
   };
   const LogOrigin origin(std::ref(tell));
   in.skip(4);
@@ -349,10 +353,11 @@ std::optional<int> SceneInterpreter::runCodeBlock(ByteReader in) {
     moveTo(behind);
     return std::nullopt;
   }
+  const LogOrigin origin([this] { return placeFor("script", ""); });
   next_ = scene_.files.begin() + static_cast<Address>(behind.position());
   const int result = runCode(in, size, false);
   next_ = 0;
-  if (result == kSceneFailed) return fail("its script code is damaged, or failed");
+  if (result == kSceneFailed || result > kSceneOk) return fail("its script code is damaged, or failed");
   if (result != kSceneOk) return kSceneUnwinds;
   moveTo(in);
   return std::nullopt;

@@ -89,6 +89,7 @@ class SceneInterpreter {
   std::optional<int> goTo(Address place);
   bool textFollows(Address place) const;
   std::optional<int> fail(const char* reason);
+  std::string placeFor(std::string_view command, const std::string& page) const;  // as the log tells it
   std::string pageBegin() const;  // of the text: what the author finds it by
 
   bool readValue(ByteReader& in, SceneSource source, Word& value);  // false: the file is damaged, or its code failed

@@ -11,7 +11,8 @@ namespace vn {
 
 class NvsScene;
 
-// The numbers below 12 are the interpreter's own. The result is a SceneResult.
+constexpr uint32_t kInterpretersOwn = 12;  // the numbers below
+// The result is a SceneResult.
 using SceneHandler = int (*)(NvsScene& scene, const SceneArgs& args);
 enum class SceneRole : uint8_t {
   kDeed,   // is done once

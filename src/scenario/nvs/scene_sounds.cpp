@@ -2,6 +2,7 @@
 
 #include "framework/frame_runner.h"
 #include "framework/settings.h"
+#include "platform/log.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/music.h"
 
@@ -10,7 +11,11 @@ namespace vn {
 bool SceneSounds::effectsOn() const { return game_.settings.config.soundOn && game_.settings.config.effectsOn; }
 
 int SceneSounds::pickChannel(int channel) {
-  if (channel >= 0) return clampTo32(int64_t{channel} + kFirstChannel);
+  if (channel >= 0) {
+    const int picked = clampTo32(int64_t{channel} + kFirstChannel);
+    if (!game_.channels.GetChannel(picked)) logWarning("scenes have no sound channel " + std::to_string(channel));
+    return picked;
+  }
   const int picked = kFirstChannel + next_;
   next_ = (next_ + 1) % kChannels;
   return picked;

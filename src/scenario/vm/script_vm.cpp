@@ -149,11 +149,23 @@ bool ScriptVm::LinkTables(ByteReader& links, Address code, uint32_t size, Counts
   return links.ok();
 }
 
-void ScriptVm::logScriptError(Address operation, std::string_view reason) const {
-  std::string place = "unknown code";
+const ScriptVm::CodeRecord* ScriptVm::codeAt(Address operation) const {
   for (const CodeRecord& record : code_)
-    if (operation - record.code.address() < record.size)
-      place = record.file + ", offset " + std::to_string(operation - record.code.address());
+    if (operation - record.code.address() < record.size) return &record;
+  return nullptr;
+}
+
+std::string ScriptVm::commandAt(Address operation) const {
+  const CodeRecord* const code = codeAt(operation);
+  if (!code) return "script code";
+  const Word command = memory.contains(operation, 8) ? memory.word(operation + 4) - kCommandToken : kCommandCount;
+  return code->file + (command < kCommandCount ? ", " + std::string(kCommandNames[command]) : "");
+}
+
+void ScriptVm::logScriptError(Address operation, std::string_view reason) const {
+  std::string place = "code of a scene";
+  if (const CodeRecord* code = codeAt(operation))
+    place = code->file + ", offset " + std::to_string(operation - code->code.address());
   if (memory.contains(operation, 8)) {
     const Word number = memory.word(operation), command = memory.word(operation + 4) - kCommandToken;
     place += ", operation " + std::to_string(number);

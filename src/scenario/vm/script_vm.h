@@ -58,6 +58,7 @@ class ScriptVm {
     return stop.insists();
   }
 
+  std::string commandAt(Address operation) const;  // for the log: its name, and the file
   // One log line for something that a script cannot do: the file, the place in it, the operation and the reason.
   void logScriptError(Address operation, std::string_view reason) const;
 
@@ -81,6 +82,7 @@ class ScriptVm {
     uint32_t operationBytes, size;
     int block;  // in the block list, -1 without one
   };
+  const CodeRecord* codeAt(Address operation) const;
   bool linkCode(ByteReader& file, std::string_view fileName, int block);
   void dropLastCode();
 

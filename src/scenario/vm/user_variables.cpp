@@ -1,6 +1,7 @@
 #include "scenario/vm/user_variables.h"
 
 #include <algorithm>
+#include <map>
 
 namespace vn {
 
@@ -51,7 +52,35 @@ bool UserVariables::read(ByteReader file) {
   slots_ = std::move(slots);
   snapshot_ = image;
   initial_ = std::move(image);
+  memory_.setRooms(rooms());
   return true;
+}
+
+// Updates of a game let variables grow, whose later parts have entries of their own. An entry with the same beginning
+// tells of the whole; games that were built without one have parts that lie before an earlier entry.
+std::vector<ScriptMemory::Room> UserVariables::rooms() const {
+  struct Part {
+    uint32_t size;
+    bool isLater;
+  };
+  std::map<uint32_t, Part> parts;  // by offset
+  uint32_t furthest = 0;
+  for (const Entry& entry : entries_) {
+    const bool isLater = entry.type == 1 && entry.offset < furthest;
+    furthest = std::max(furthest, entry.offset);
+    if (entry.size == 0) continue;
+    Part& part = parts.try_emplace(entry.offset, Part{0, isLater}).first->second;
+    part.size = std::max(part.size, entry.size);
+  }
+  std::vector<ScriptMemory::Room> rooms;
+  for (const auto& [offset, part] : parts) {
+    const Address begin = data_.address() + offset;
+    if (part.isLater && !rooms.empty() && rooms.back().begin + rooms.back().size == begin)
+      rooms.back().size += part.size;
+    else
+      rooms.push_back({begin, part.size});
+  }
+  return rooms;
 }
 
 int UserVariables::FindVariable(Address pointer) const {

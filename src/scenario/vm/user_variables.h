@@ -63,6 +63,7 @@ class UserVariables {
     return entry.type != 2 && entry.scope == static_cast<int>(persist) + 1;
   }
   Entry wholeOf(Entry entry) const;
+  std::vector<ScriptMemory::Room> rooms() const;
   int copyFrom(const Bytes& image, VariableSelector selector);
   void storeValue(const Entry& entry);
 
