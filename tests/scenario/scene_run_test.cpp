@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "display/pictures.h"
 #include "gamekit/ogg.h"
 #include "objects/compositor/draw_stage.h"
 #include "objects/compositor/stage_canvas.h"
@@ -440,6 +441,31 @@ TEST(SceneRun, TheFirstChoiceAnswersAtOnce) {
     game.read("A");
     EXPECT_EQ(game.pages(), "終わり\n") << byKey;
   }
+}
+
+// However fast they come, and whatever the pointer lies on meanwhile.
+TEST(SceneRun, EachPressTurnsOnePage) {
+  Dice dice(5);
+  SceneReader game;
+  game.drawWindows();
+  game.settings.config.unreadAtOnce = 1;
+  std::string scene;
+  for (int i = 0; i < 70; ++i) scene += std::to_string(i) + "\n\n";
+  game.scene("A", scene);
+  uint32_t time = 300;
+  constexpr int kPresses = 60;
+  for (int i = 0; i < kPresses; ++i) {
+    const int how = dice.number(0, 2);
+    const Point place{dice.number(100, 1100), how == 0 ? dice.number(50, 500) : dice.number(660, 715)};
+    game.at(time, [&game, place] { game.move(place); });
+    time += static_cast<uint32_t>(dice.number(16, 60));
+    game.at(time, [&game, how] { how == 0 ? game.click() : how == 1 ? game.tap(28) : game.wheel(-1); });
+    time += static_cast<uint32_t>(dice.number(34, dice.chance(50) ? 60 : 400));
+  }
+  game.at(time + 100, [&game] { game.stop.Quit(); });
+  game.read("A");
+  const std::string pages = game.pages();
+  EXPECT_EQ(std::ranges::count(pages, '\n'), kPresses + 1) << game.told();
 }
 
 // Who has just turned the page has not read them yet.

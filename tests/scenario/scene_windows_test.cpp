@@ -55,6 +55,20 @@ TEST_F(SceneWindowsTest, WhatElseTheLayoutHasGoesWithTheScene) {
   EXPECT_EQ(game.game->widgets.size(), 0u);
 }
 
+TEST_F(SceneWindowsTest, PicturesBehindTheTenthButtonAreNone) {
+  std::string layout;
+  for (int i = 0; i < kBarButtons + 2; ++i)
+    layout += "button MS_BTN0.YMG 500 " + std::to_string(40 * i) + " disabled\n";
+  game.make("SYS/SYS_FRAM.GMP", std::string(asText(gamekit::makeLayout(layout, [](auto&) { return Size{416, 32}; }))));
+  for (const int i : {0, 1}) {
+    game.at(500 * (i + 1), [=, this] { game.move({510, 40 * (kBarButtons + i) + 10}); });
+    game.at(500 * (i + 1) + 64, [this] { game.click(); });
+  }
+  EXPECT_EQ(game.read("A"), 0);
+  EXPECT_EQ(game.told(), "あいうえお 16\nかきくけこ 608\n") << game.log;
+  EXPECT_NEAR(game.time(), 1080, 50);
+}
+
 TEST_F(SceneWindowsTest, ThePictureCanBeSeenAlone) {
   press(500, BarButton::kHideWindow);
   game.at(800, [&] { EXPECT_FALSE(message().IsVisible() || scene().bar.shown()); });
