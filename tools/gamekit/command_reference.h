@@ -26,7 +26,7 @@ image, a font, a sprite, a control or the like. 0 is none: it could not be made,
 something is so is 1 or 0. What else a command answers counts only where it is told here.
 
 A variable for a text stands without "&", and needs room: `shared path = text[260]`, or `local path[65]`, since each
-word has 4 bytes, and then FindFile(path, "A.TXT").
+word has 4 bytes, and then FindFile(path, "A.TXT"). A longer text ends where the variable does, and the log tells.
 
 These mean the same everywhere:
 
@@ -129,8 +129,8 @@ Memory and numbers
 Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folders and archives. Variables for a
 `path` or a `name` have room for 260 bytes. What opens, writes, moves or copies answers 0 when done
   SetBaseDirectory("path"), GetBaseDirectory(), SetCurrentDirectory("path"): the last only tells whether it is there
-  AddSearchFolder("searchFolder", last), ClearSearchFolders(), GetSearchFolder(index): -1 the last; -2 how many there are.
-      RemoveSearchFolder("path", index): with 0 as path that one
+  AddSearchFolder("searchFolder", last), ClearSearchFolders(), GetSearchFolder(index): -1 the last; -2 how many there
+      are. RemoveSearchFolder("path", index): with 0 as path that one
   FindFile($path, "name"): 0 when it lies on the disk. FindFileAnywhere($path, "name"): -1 in an archive, 2 nowhere
   GetFileSize("name", [&size]): of a file on the disk: 1 when it is there
   MountArchive("path", id, ownFolder, last): what SCRIPT.YRC holds is found as NAME, with ownFolder 1 as SCRIPT\NAME;
