@@ -179,11 +179,14 @@ TEST_F(RehearsalTest, GoesOnFromAnEarlierOne) {
 // Only what that run wrote comes from there: the game may have changed since.
 TEST_F(RehearsalTest, PlaysTheGameAsItIsNow) {
   home.make("game/old.txt", "old");
+  home.make("game/large.yrc", "old");  // is not copied
+  home.make("game/own.yrc", "game");
   const auto write = [](Platform& platform, const auto& arguments) {
     const auto put = [&](const std::string& name, uint8_t byte) {
       replaceFile(platform.disk(), arguments.at(1) + name, {&byte, 1});
     };
     put("/set.cfg", '1');
+    put("/own.yrc", '1');  // in place of the game's
     platform.disk().makeFolder(arguments.at(1) + "/SAVE");
     put("/SAVE/1.sav", '1');
     return 0;
@@ -195,10 +198,13 @@ TEST_F(RehearsalTest, PlaysTheGameAsItIsNow) {
   home.make("game/set.cfg", "2");
   home.make("game/old.txt", "new");
   home.make("game/more.txt", "more");
+  home.make("game/large.yrc", "new");
   std::filesystem::remove_all(home.path() + "/game/data");
   rehearse("third", "", rest, "second");
   EXPECT_EQ(text("third/game/set.cfg") + text("third/game/SAVE/1.sav"), "11");
   EXPECT_EQ(text("third/game/old.txt") + text("third/game/more.txt"), "newmore");
+  EXPECT_EQ(text("third/game/large.yrc"), "new");
+  EXPECT_EQ(text("third/game/own.yrc") + text("game/own.yrc"), "1game");
   std::filesystem::remove(home.path() + "/game/old.txt");
   rehearse("fourth", "", rest, "third");
   EXPECT_FALSE(std::filesystem::exists(home.path() + "/fourth/game/old.txt"));

@@ -18,6 +18,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "base/text.h"
 #include "platform/host/disk.h"
 #include "rehearse/cues.h"
 
@@ -63,9 +64,22 @@ std::string textOf(const std::string& path) {
 // All files of a game are this old in rehearsals, whenever they were fetched: older than whatever a rehearsal writes.
 constexpr FileTime kGameWritten{VirtualTime::kFirstMoment.ticks - 1};
 
-// Copies a folder, with the times of its files unless `moment` is given.
+// Archives may have gigabytes, and no game changes them: it reads those that lie in its folder. Were it to write one
+// all the same, the disk would give it a file of its own in place of the link.
+bool isArchive(const fs::path& path) { return toUpper(path.extension().string()) == ".YRC"; }
+
+// Copies a folder, with the times of its files unless `moment` is given: then it is a game's.
 void copyFolder(const fs::path& from, const fs::path& to, const FileTime* moment) {
-  fs::copy(from, to, fs::copy_options::recursive);
+  fs::create_directories(to);
+  for (const auto& entry : fs::recursive_directory_iterator(from)) {
+    const fs::path copy = to / entry.path().lexically_relative(from);
+    if (entry.is_directory())
+      fs::create_directories(copy);
+    else if (moment && isArchive(copy))
+      fs::create_symlink(fs::canonical(entry.path()), copy);
+    else
+      fs::copy_file(entry.path(), copy);
+  }
   const auto disk = makeHostDisk();
   const auto finish = [&](const fs::path& path) {
     const auto original = disk->facts((from / path.lexically_relative(to)).string());
@@ -73,7 +87,8 @@ void copyFolder(const fs::path& from, const fs::path& to, const FileTime* moment
     disk->setWritten(path.string(), moment ? *moment : original ? original->written : FileTime{});
   };
   finish(to);
-  for (const auto& entry : fs::recursive_directory_iterator(to)) finish(entry.path());
+  for (const auto& entry : fs::recursive_directory_iterator(to))
+    if (!entry.is_symlink()) finish(entry.path());
 }
 
 // What a rehearsal has written into its copy of a game goes over the game as it is now.
@@ -89,9 +104,11 @@ void copyWritten(const fs::path& from, const fs::path& to) {
   keepTime(from, to);
   for (const auto& entry : fs::recursive_directory_iterator(from)) {
     const fs::path copy = to / entry.path().lexically_relative(from);
-    if (!keepTime(entry.path(), copy)) continue;
+    if (entry.is_symlink() || !keepTime(entry.path(), copy)) continue;
     fs::create_directories(entry.is_directory() ? copy : copy.parent_path());
-    if (!entry.is_directory()) fs::copy_file(entry.path(), copy, fs::copy_options::overwrite_existing);
+    if (entry.is_directory()) continue;
+    fs::remove(copy);  // which may lead to the game's own archive
+    fs::copy_file(entry.path(), copy);
   }
   for (const auto& [path, time] : times) disk->setWritten(path, time);  // copying has changed those of folders
 }
