@@ -267,6 +267,29 @@ TEST_F(UpdateTest, CallsReturnBehindTheirCall) {
   EXPECT_EQ(pagesAfter(deep, "子", {{"D", "丑"}}), "");
 }
 
+// Whatever their names are, and wherever they lie: nothing is heard or done twice.
+TEST_F(UpdateTest, CalledPartsMayBeRenamedAndMoved) {
+  const auto caller = [](const std::string& call) {
+    return "第一頁。\n\n" + call + "\n第二頁。[PrintNumber gold]\n\n[Return]\n";
+  };
+  constexpr const char* kPart = "宿一。\n\n[script gold += 10]\n宿二。\n\n[Return]\n";
+  const std::string shop = "*shop\n店。\n\n[Return]\n", inn = std::string("*inn\n") + kPart + shop;
+  const Scenes before = {{"A", caller("[Call \"inn\"]") + inn}};
+  const Scenes renamed[] = {
+      {{"A", caller("[Call \"lodge\"]") + "*lodge\n" + kPart + shop}},
+      {{"A", caller("[Call \"lodge\", \"B\"]")}, {"B", shop + "*lodge\n" + kPart}},
+      {{"A", caller("[Call \"way\"]") + "*way\n[Jump \"lodge\"]\n*lodge\n" + kPart}},
+      {{"Z", caller("[Call \"inn\"]") + inn}},
+  };
+  for (const Scenes& after : renamed)
+    EXPECT_EQ(pagesAfter(before, "宿一。", after), "宿一。 宿二。 第二頁。17 ") << after.begin()->second;
+
+  // Only the call is gone: the one beside it is still to come.
+  const Scenes both = {{"A", caller("[Call \"inn\"]\n[Call \"shop\"]") + inn}};
+  EXPECT_EQ(pagesAfter(both, "宿一。", {{"A", caller("[Call \"shop\"]") + inn}}), "宿一。 宿二。 店。 第二頁。17 ");
+  EXPECT_EQ(pagesAfter(both, "宿一。", {{"A", caller("[Call \"shop\"]") + shop}}), "店。 第二頁。7 ");
+}
+
 // The nearest page is one of the same part, never what the player reads only after the return.
 TEST_F(UpdateTest, PagesStayInTheirPart) {
   const Scenes before = {{"A", "一\n\n[Call \"b\"]\n二\n\n[Return]\n*b\n甲\n\n乙\n\n丙\n\n[Return]"}};
@@ -311,9 +334,9 @@ TEST_F(SaveTest, SavesOfTheFirstReleaseLoad) {
 }
 
 // Another one from then, made on the last page of a called scene, which tells of its caller only the offset to return
-// to. Today the call stands elsewhere in that file.
+// to, and of its page the words. Today both stand elsewhere in their files.
 TEST_F(SaveTest, CalledScenesOfTheFirstReleaseReturnBehindTheirCall) {
-  game.scene("A", "零\n\n一、そのまえ\n\n[Call \"\", \"B\"]\n二\n\n三").scene("B", "甲\n\n乙\n\n[Return]");
+  game.scene("A", "零\n\n一、そのまえ\n\n[Call \"\", \"B\"]\n二\n\n三").scene("B", "新\n\n甲\n\n乙\n\n[Return]");
   game.make("DATA0001.SAV", TemporaryFolder::textOf(OLD_CALL_SAVE));
   for (const uint32_t time : {300, 1500, 2700}) game.at(time, [&] { game.click(); });
   EXPECT_EQ(load(), 0) << game.log;

@@ -149,7 +149,7 @@ TEST_F(SceneFiles, SavesAndLoadsItsState) {
   int32_t message = -1;
   std::unique_ptr<TobFile::Saved> state = other.ReadState(from, code);
   EXPECT_EQ(code, 0);
-  EXPECT_EQ(state->GoOn(files.sum(), true, message), TobFile::Saved::Place::kSame);
+  EXPECT_EQ(state->GoOn(files.sum(), true, "", message), TobFile::Saved::Place::kSame);
   other.Take(std::move(state));
   EXPECT_TRUE(from.atEnd());
   EXPECT_EQ(other.name(), "B");
@@ -163,7 +163,7 @@ TEST_F(SceneFiles, SavesAndLoadsItsState) {
     damaged[i] ^= 0x80;
     ByteReader bad(damaged);
     if (std::unique_ptr<TobFile::Saved> read = other.ReadState(bad, code)) {
-      read->GoOn(files.sum(), true, message);
+      read->GoOn(files.sum(), true, "", message);
       other.Take(std::move(read));
       EXPECT_LE(other.cursor, other.end());
     } else {

@@ -38,6 +38,18 @@ void readText(ByteReader& from, GatheredText& text) {
   text.voice = from.shortText();
 }
 
+// Without embedded commands.
+std::string plainText(std::string_view page) {
+  std::string text;
+  while (!page.empty()) {
+    const size_t end = std::min(page.find('\0'), page.size());
+    text += page.substr(0, end);
+    page.remove_prefix(std::min(end + 2, page.size()));
+    if (!page.empty()) SceneInterpreter::SkipDeferred(page);
+  }
+  return text;
+}
+
 void writeLoop(ByteWriter& to, const SceneSounds::Loop& loop) {
   constexpr size_t kLongest = 253;
   const bool kept = !loop.file.empty() && loop.file.size() <= kLongest;
@@ -156,7 +168,9 @@ std::unique_ptr<SavedScene> NvsScene::ReadSavedState(ByteReader& from, bool with
   if (whole && !extension.atEnd()) saved->files->ReadTraces(extension);
   RunRecord& run = saved->state.run;
   const bool onPage = run.waiting || !saved->choices.empty() || !saved->gathered.text.empty();
-  const TobFile::Saved::Place place = saved->files->GoOn(whole ? sum : 0, onPage, run.messageId);
+  const TobFile::Saved::Place place =
+      saved->files->GoOn(whole ? sum : 0, onPage, plainText(saved->page.text), run.messageId);
+  if (place == TobFile::Saved::Place::kNowhere) return refuse(kFilesFailed);
   if (place == TobFile::Saved::Place::kSame) {
     saved->resume = waits ? SceneResume::kWait : SceneResume::kText;
     return saved;

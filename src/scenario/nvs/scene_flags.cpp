@@ -20,6 +20,12 @@ int SceneFlags::LoadFlagTable(std::string_view path) {
   return 0;
 }
 
+std::vector<std::string> SceneFlags::names() const {
+  std::vector<std::string> names;
+  for (const BlockFlags::Block& block : sets_.blocks()) names.push_back(block.name);
+  return names;
+}
+
 // False when there is nothing of that name.
 template <class Work>
 bool SceneFlags::forNamed(std::string_view name, Work work) const {

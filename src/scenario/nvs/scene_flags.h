@@ -21,6 +21,7 @@ class SceneFlags {
   int LoadFlagTable(std::string_view path);  // 0; 1 no such file; 2 it is damaged, and nothing has changed
   bool loaded() const { return sets_.loaded(); }
   int find(std::string_view upperCaseName) const { return sets_.find(upperCaseName); }  // -1: not listed
+  std::vector<std::string> names() const;                                               // of the listed files
   void setCurrent(int entry) { sets_.setCurrent(entry); }  // of the scene file that runs, -1 none
 
   // Of the current scene file.

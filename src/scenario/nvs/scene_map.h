@@ -4,6 +4,8 @@
 #pragma once
 
 #include <array>
+#include <functional>
+#include <optional>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -33,6 +35,21 @@ struct PlaceTrace {
   uint16_t commands = 0;   // since the message began; the last one is it
 };
 
+// What stands around a place, command by command: in saves of today, behind the traces.
+struct PlaceNeighbours {
+  static constexpr size_t kAround = 8;
+  std::array<uint32_t, kAround> before{}, behind{};  // sums, 0 none; the last one before it is the trace's command
+  bool known() const { return before.back() != 0; }
+};
+
+// A way to another place: a call, a jump or a branch.
+struct SceneWay {
+  bool call = false;
+  std::string_view file, label;  // empty: the same file; `offset` counts
+  uint32_t offset = 0;
+  uint32_t behind = 0;  // the place behind the command
+};
+
 class SceneMap {
  public:
   using Label = std::pair<std::string_view, uint32_t>;  // its name and its place
@@ -45,37 +62,60 @@ class SceneMap {
 
   MessageTrace markMessage(int32_t number) const;
   PlaceTrace markPlace(uint32_t offset) const;
+  PlaceNeighbours markNeighbours(uint32_t offset) const;
 
   // The message in this file, or when it has gone the nearest one before it, which may be -1.
   struct Found {
     int32_t message;
     bool gone;
+    bool sameWords = false;
   };
   Found findMessage(const MessageTrace& mark) const;
+  // Whether the message has come here from another file: its words, and a text from around it or its part's label.
+  bool holds(const MessageTrace& mark) const;
+  // For saves without marks: the message with these words that is the nearest to the number, else the number.
+  int32_t findWords(int32_t number, std::string_view words) const;
   // This message if the part holds it, else the part's first one; -1 it has none, or is gone. The text before a part
   // ends with a jump or a return: what stands there belongs to another way through the story.
   int32_t nearestIn(uint32_t part, int32_t message) const;
   // Behind the same command. A call that has gone leads behind the command before it, and when its message has gone,
-  // too, to the next one.
-  uint32_t findPlace(const PlaceTrace& trace) const;
+  // too, to the next one. `leads` says of a call with another target whether it comes to where the old one did.
+  enum class Leading : uint8_t { kNo, kMaybe, kYes };
+  using Leads = std::function<Leading(const SceneWay&)>;
+  uint32_t findPlace(const PlaceTrace& trace, const PlaceNeighbours& neighbours, const Leads& leads) const;
   // For saves without marks: the nearest place behind a call, which in an unchanged file is the offset itself.
   uint32_t nearestCall(uint32_t offset) const;
+
+  // --- The ways through the story.
+  std::vector<SceneWay> ways(uint32_t from, uint32_t to) const;
+  std::optional<uint32_t> placeOf(const SceneWay& way) const;  // that leads into this file
+  uint32_t endOfPart(uint32_t offset) const;
 
  private:
   template <class Visit>
   void look(uint32_t from, uint32_t to, Visit visit) const;  // at all that stands there
   uint32_t endOf(uint32_t offset) const;                     // of the message that begins there
   uint32_t textSum(int32_t message) const;
-  std::vector<Label> parts() const;  // in their order in the text
+  std::vector<Label> findParts() const;
   // Behind each call of the target, from a place on to another.
   std::vector<uint32_t> callsOf(uint32_t target, uint32_t from, uint32_t to) const;
   std::vector<uint32_t> commands(uint32_t from, uint32_t to) const;  // `from`, and the places behind all commands
+  struct Step {
+    uint32_t behind, sum;  // of a call the same, whatever it calls
+    uint32_t next;         // where the story goes on when what followed is gone: never within a page's text
+    uint32_t target = 0;
+    std::optional<SceneWay> call;
+  };
+  std::vector<Step> steps() const;  // what the player sees and what is done, in the order of the text
+  std::optional<uint32_t> findAmong(const PlaceNeighbours& neighbours, uint32_t from, uint32_t to, uint32_t target,
+                                    const Leads& leads) const;
   uint32_t targetOf(const SceneScan& call) const;
 
   const ByteView text_;
   const std::vector<uint32_t> messages_;
   std::vector<uint32_t> begins_;  // the same in their order in the text
   const std::vector<Label> labels_;
+  const std::vector<Label> parts_;  // in their order in the text
 };
 
 }  // namespace vn

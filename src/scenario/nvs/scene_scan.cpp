@@ -1,5 +1,7 @@
 #include "scenario/nvs/scene_scan.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 
 namespace vn {
@@ -51,8 +53,12 @@ SceneScan::Item SceneScan::next() {
   }
   in_.skip(2);
   if (kind == 's') {
-    in_.skip(size_t{in_.u32()} + 1);
-    skipLinks(false);
+    code = in_.bytes(in_.u32());
+    in_.skip(1);
+    const size_t at = in_.position();
+    const uint32_t length = in_.u32();
+    links = in_.bytes(std::max(length, 4u) - 4);
+    in_.seek(at + length);
     return in_.ok() ? Item::kCode : Item::kEnd;
   }
   operation = in_.u32();

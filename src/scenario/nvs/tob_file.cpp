@@ -1,7 +1,8 @@
 #include "scenario/nvs/tob_file.h"
 
 #include <algorithm>
-#include <map>
+#include <set>
+#include <span>
 
 #include "base/text.h"
 #include "platform/log.h"
@@ -61,8 +62,8 @@ SceneMap TobFile::TobBlock::map() const {
   return SceneMap(image.bytes().subspan(code), std::move(messages), labels);
 }
 
-std::unique_ptr<TobFile::TobBlock> TobFile::load(std::string_view name, int& code) const {
-  auto block = std::make_unique<TobBlock>();
+TobFile::Block TobFile::load(std::string_view name, int& code) const {
+  auto block = std::make_shared<TobBlock>();
   const std::string path = folder_ + std::string(name) + ".TOB";
   const char* reason = nullptr;
   code = 0;
@@ -88,18 +89,11 @@ int32_t TobFile::findKept(std::string_view name) const {
   return found == kept_.end() ? kStackTop : static_cast<int32_t>(found - kept_.begin());
 }
 
-TobFile::TobBlock* TobFile::blockAt(int32_t position, const Blocks& stack, const Blocks& kept) {
-  const Blocks& blocks = position == kStackTop ? stack : kept;
-  const size_t index = position == kStackTop ? blocks.size() - 1 : static_cast<size_t>(position);
-  return index < blocks.size() ? blocks[index].get() : nullptr;
-}
-
-std::vector<TobFile::TobBlock*> TobFile::filesOf(const Blocks& stack, const Blocks& kept, const Returns& returns,
-                                                 int32_t position) {
-  std::vector<TobBlock*> files(returns.size() + 1);
+TobFile::Blocks TobFile::filesOf(const Blocks& stack, const Blocks& kept, const Returns& returns, int32_t position) {
+  Blocks files(returns.size() + 1);
   size_t left = stack.size();
   const auto at = [&](int32_t where) {
-    return where != kStackTop ? blockAt(where, stack, kept) : left > 0 ? stack[left - 1].get() : nullptr;
+    return where != kStackTop ? kept[where] : left > 0 ? stack[left - 1] : nullptr;
   };
   files.back() = at(position);
   for (size_t i = returns.size(); i > 0; --i) {
@@ -113,7 +107,9 @@ std::vector<TobFile::TobBlock*> TobFile::filesOf(const Blocks& stack, const Bloc
 }
 
 bool TobFile::makeCurrent(int32_t position) {
-  current_ = blockAt(position, stack_, kept_);
+  const Blocks& blocks = position == kStackTop ? stack_ : kept_;
+  const size_t index = position == kStackTop ? blocks.size() - 1 : static_cast<size_t>(position);
+  current_ = index < blocks.size() ? blocks[index].get() : nullptr;
   position_ = position;
   flags.setCurrent(current_ ? current_->flagEntry : -1);
   return current_ != nullptr;
@@ -122,7 +118,7 @@ bool TobFile::makeCurrent(int32_t position) {
 int TobFile::Start(std::string_view name) {
   if (!stack_.empty()) return 1;
   int code = 0;
-  std::unique_ptr<TobBlock> block = load(name, code);
+  Block block = load(name, code);
   if (!block) return code + 1;
   stack_.push_back(std::move(block));
   makeCurrent(kStackTop);
@@ -133,7 +129,7 @@ int TobFile::Start(std::string_view name) {
 int TobFile::Preload(std::string_view name) {
   if (findKept(name) != kStackTop) return 0;  // chapters may all begin with the same one
   int code = 0;
-  if (std::unique_ptr<TobBlock> block = load(name, code)) kept_.push_back(std::move(block));
+  if (Block block = load(name, code)) kept_.push_back(std::move(block));
   return code;
 }
 
@@ -170,7 +166,7 @@ std::optional<uint32_t> TobFile::GetTableEntry(uint32_t index) const {
 // other is there, and unless a call from within it still returns there.
 bool TobFile::leaveFor(std::string_view name, bool forGood) {
   const int32_t kept = findKept(name);
-  std::unique_ptr<TobBlock> loaded;
+  Block loaded;
   int code = 0;
   if (kept == kStackTop && !(loaded = load(name, code))) return false;
   if (forGood && !returns_.empty() && returns_.back().block == kSameBlock)
@@ -256,158 +252,203 @@ int TobFile::SaveState(ByteWriter& to, Address place) const {
 void TobFile::SaveTraces(ByteWriter& to, Address place) const {
   if (!current_) return;
   to.write(current_->map().markPlace(place - begin()));
-  const std::vector<TobBlock*> files = filesOf(stack_, kept_, returns_, position_);
+  const Blocks files = filesOf(stack_, kept_, returns_, position_);
   for (size_t i = 0; i < returns_.size(); ++i) {
-    Saved::CallPlace call{.sum = 0, .message = returns_[i].message, .trace = {}};
-    if (files[i]) call.sum = files[i]->sum, call.trace = files[i]->map().markPlace(returns_[i].offset);
-    to.write(call);
+    to.u32(files[i] ? files[i]->sum : 0);
+    to.i32(returns_[i].message);
+    to.write(files[i] ? files[i]->map().markPlace(returns_[i].offset) : PlaceTrace());
   }
+  for (size_t i = 0; i < returns_.size(); ++i)
+    to.write(files[i] ? files[i]->map().markNeighbours(returns_[i].offset) : PlaceNeighbours());
+  to.write(current_->map().markNeighbours(place - begin()));
 }
 
 std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) const {
-  auto saved = std::make_unique<Saved>();
+  std::unique_ptr<Saved> saved(new Saved(*this));
   const auto refuse = [&](int why) {
     code = why;
     return nullptr;
   };
   code = 0;
-  int reason = 0;
+  Blocks stack;
   for (uint32_t count = from.u32(); count > 0; --count) {
     const std::string name(from.fixedText(from.u16()));
-    if (!from.ok() || saved->stack.size() > kDeepestCall) return refuse(1);
-    saved->stack.push_back(load(name, reason));
+    if (!from.ok() || stack.size() > kDeepestCall) return refuse(1);
+    stack.push_back(saved->find(name));
   }
-  // Earlier versions kept a file as often as a scene asked for it.
-  std::map<std::string, int32_t> kept;
-  std::vector<int32_t> places;
+  Blocks kept;
   for (uint32_t count = from.u32(); count > 0; --count) {
     const std::string name(from.fixedText(from.u16()));
     if (!from.ok()) return refuse(1);
-    const auto [file, isNew] = kept.emplace(toUpper(name), static_cast<int32_t>(saved->kept.size()));
-    if (isNew) saved->kept.push_back(load(name, reason));
-    places.push_back(file->second);
+    kept.push_back(saved->find(name));
+    // Earlier versions kept a file as often as a scene asked for it.
+    if (kept.back() && std::ranges::find(saved->kept_, kept.back()) == saved->kept_.end())
+      saved->kept_.push_back(kept.back());
   }
   const auto readFile = [&] {
     const int32_t file = from.i32();
-    if (file < kSameBlock || file >= static_cast<int32_t>(places.size())) from.fail();
-    return from.ok() && file >= 0 ? places[file] : file;
+    if (file < kSameBlock || file >= static_cast<int32_t>(kept.size())) from.fail();
+    return file;
   };
+  Returns returns;
   for (uint32_t count = from.u32(); count > 0; --count) {
     const int32_t block = readFile();
-    saved->returns.push_back({block, from.u32()});
-    if (!from.ok() || saved->returns.size() > kDeepestCall) return refuse(1);
+    returns.push_back({block, from.u32()});
+    if (!from.ok() || returns.size() > kDeepestCall) return refuse(1);
   }
-  saved->position = readFile();
-  saved->offset = from.u32();
-  if (!from.ok() || saved->position == kSameBlock) return refuse(1);
-  const std::vector<TobBlock*> files = filesOf(saved->stack, saved->kept, saved->returns, saved->position);
-  const bool any = std::any_of(files.begin(), files.end(), [](const TobBlock* file) { return file != nullptr; });
-  return any ? std::move(saved) : refuse(2);
+  const int32_t position = readFile();
+  const uint32_t offset = from.u32();
+  if (!from.ok() || position == kSameBlock) return refuse(1);
+  const Blocks files = filesOf(stack, kept, returns, position);
+  for (size_t i = 0; i < files.size(); ++i)
+    saved->frames_.push_back({.file = files[i], .offset = i < returns.size() ? returns[i].offset : offset});
+  return saved;
 }
 
 void TobFile::Take(std::unique_ptr<Saved> saved) {
   ClearBlocks();
-  stack_ = std::move(saved->stack);
-  kept_ = std::move(saved->kept);
-  returns_ = std::move(saved->returns);
-  makeCurrent(saved->position);
-  cursor = begin() + saved->offset;
+  kept_ = std::move(saved->kept_);
+  int32_t position = kStackTop;
+  const Saved::Frame* caller = nullptr;
+  for (const Saved::Frame& frame : saved->frames_) {
+    const bool same = caller && caller->file == frame.file;
+    if (caller) returns_.push_back({same ? kSameBlock : position, caller->offset, caller->message});
+    caller = &frame;
+    if (same) continue;
+    position = findKept(frame.file->name);
+    if (position == kStackTop) stack_.push_back(frame.file);
+  }
+  if (!caller) return;
+  makeCurrent(position);
+  cursor = begin() + caller->offset;
 }
 
 // --- A save in the files as they are today.
 
+const TobFile::Block& TobFile::Saved::find(std::string_view name) {
+  const auto [found, isNew] = found_.try_emplace(toUpper(name));
+  int reason = 0;
+  if (isNew) found->second = files_.load(name, reason);
+  return found->second;
+}
+
+const SceneMap& TobFile::Saved::mapOf(const Block& file) {
+  const auto found = maps_.find(file.get());
+  return found != maps_.end() ? found->second : maps_.emplace(file.get(), file->map()).first->second;
+}
+
 void TobFile::Saved::ReadTraces(ByteReader& from) {
-  const auto read = [&] {
+  const auto read = [&](Frame& frame) {
     constexpr int32_t kMostMessages = 1 << 24;
-    PlaceTrace trace = from.read<PlaceTrace>();
-    trace.message.number = std::clamp(trace.message.number, -1, kMostMessages);
-    return trace;
+    frame.trace = from.read<PlaceTrace>();
+    frame.trace->message.number = std::clamp(frame.trace->message.number, -1, kMostMessages);
   };
-  here = read();
-  for (size_t i = 0; i < returns.size(); ++i) {
-    const uint32_t sum = from.u32();
-    const int32_t message = from.i32();
-    calls.push_back({sum, message, read()});
+  read(frames_.back());
+  for (Frame& frame : std::span(frames_).first(frames_.size() - 1)) {
+    frame.sum = from.u32();
+    frame.message = from.i32();
+    read(frame);
   }
-  if (!from.ok()) here.reset(), calls.clear();
+  if (!from.ok())
+    for (Frame& frame : frames_) frame.trace.reset();
+  if (!from.ok() || from.atEnd()) return;
+  for (Frame& frame : frames_) frame.neighbours = from.read<PlaceNeighbours>();
+  if (!from.ok())
+    for (Frame& frame : frames_) frame.neighbours = {};
 }
 
-void TobFile::Saved::findReturns() {
-  const std::vector<TobBlock*> files = filesOf(stack, kept, returns, position);
-  for (size_t i = 0; i < returns.size(); ++i) {
-    if (!files[i]) continue;
-    ReturnEntry& back = returns[i];
-    if (here && calls[i].sum == files[i]->sum) {
-      back.message = calls[i].message;
-      continue;
+// A scene may have got another name, and pages may have gone to another scene.
+void TobFile::Saved::followMoved(Frame& frame) {
+  if (!frame.trace || (frame.file && frame.file->sum == frame.sum)) return;
+  const MessageTrace& message = frame.trace->message;
+  if (message.number < 0 || (frame.file && mapOf(frame.file).findMessage(message).sameWords)) return;
+  for (const std::string& name : files_.flags.names()) {
+    const bool known = found_.contains(name);
+    const Block& file = find(name);
+    if (file && file != frame.file && mapOf(file).holds(message)) {
+      frame.file = file;
+      return;
     }
-    const SceneMap map = files[i]->map();
-    back.offset = here ? map.findPlace(calls[i].trace) : map.nearestCall(back.offset);
-    back.message = map.messageAt(back.offset - (back.offset > 0));
+    if (known) continue;
+    maps_.erase(file.get());
+    found_.erase(name);
   }
 }
 
-// Calls return past them. True when the current file was one: the story goes on behind its call.
-bool TobFile::Saved::leaveMissingFiles(int32_t& message) {
-  const std::vector<TobBlock*> files = filesOf(stack, kept, returns, position);
-  const bool left = !files.back();
-  Returns rest;
-  for (size_t i = 0; i < returns.size(); ++i)
-    if (files[i]) rest.push_back(returns[i]);
-  returns = std::move(rest);
-  if (left) {
-    position = returns.back().block;
-    offset = returns.back().offset;
-    message = returns.back().message;
-    returns.pop_back();
+// Whether who goes this way comes to the place, also through jumps and branches.
+bool TobFile::Saved::leadsTo(const Block& from, const SceneWay& way, const Frame& place) {
+  std::vector<std::pair<Block, SceneWay>> open{{from, way}};
+  std::set<std::pair<const TobBlock*, uint32_t>> seen;
+  while (!open.empty()) {
+    const auto [at, next] = open.back();
+    open.pop_back();
+    const Block file = next.file.empty() ? at : find(next.file);
+    const std::optional<uint32_t> begin = file ? mapOf(file).placeOf(next) : std::nullopt;
+    if (!begin || !seen.emplace(file.get(), *begin).second) continue;
+    const uint32_t end = mapOf(file).endOfPart(*begin);
+    if (file == place.file && place.offset >= *begin && (place.offset < end || end == file->codeSize())) return true;
+    for (const SceneWay& each : mapOf(file).ways(*begin, end))
+      if (!each.call) open.emplace_back(file, each);
   }
-  std::erase(stack, nullptr);
-  for (int32_t at = static_cast<int32_t>(kept.size()) - 1; at >= 0; --at) {
-    if (kept[at]) continue;
-    kept.erase(kept.begin() + at);
-    for (ReturnEntry& back : returns) back.block -= back.block > at;
-    position -= position > at;
-  }
-  return left;
+  return false;
 }
 
-// Nothing of what was called is left: the story goes on behind the call.
-void TobFile::Saved::returnToCall(int32_t& message) {
-  const ReturnEntry back = returns.back();
-  returns.pop_back();
-  if (back.block != kSameBlock) {
-    if (position == kStackTop) stack.pop_back();
-    position = back.block;
-  }
-  offset = back.offset;
-  message = back.message;
+// `called`: where the story stands that returns here, if it does.
+void TobFile::Saved::findReturn(Frame& frame, const Frame* called) {
+  if (frame.trace && frame.sum == frame.file->sum) return;
+  const SceneMap& map = mapOf(frame.file);
+  const auto leads = [&](const SceneWay& way) {
+    using enum SceneMap::Leading;
+    return !called ? kMaybe : leadsTo(frame.file, way, *called) ? kYes : kNo;
+  };
+  frame.offset = frame.trace ? map.findPlace(*frame.trace, frame.neighbours, leads) : map.nearestCall(frame.offset);
+  frame.message = map.messageAt(frame.offset - (frame.offset > 0));
 }
 
-TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, int32_t& message) {
-  findReturns();
-  if (leaveMissingFiles(message)) return Place::kText;
-  const TobBlock& file = *blockAt(position, stack, kept);
-  if (sum == file.sum && offset <= file.codeSize()) return Place::kSame;
-  const SceneMap map = file.map();
-  if (here && !onPage) {
-    offset = map.findPlace(*here);
-    message = map.messageAt(offset - (offset > 0));
+// Where the story stands. When nothing is left of what was called, that is behind its call.
+TobFile::Saved::Place TobFile::Saved::findHere(bool onPage, std::string_view words) {
+  Frame& here = frames_.back();
+  if (here.sum == here.file->sum && here.offset <= here.file->codeSize()) return Place::kSame;
+  const SceneMap& map = mapOf(here.file);
+  if (here.trace && !onPage) {
+    here.offset = map.findPlace(*here.trace, here.neighbours, [](const SceneWay&) { return SceneMap::Leading::kNo; });
+    here.message = map.messageAt(here.offset - (here.offset > 0));
     return Place::kText;
   }
-  SceneMap::Found found = map.findMessage(here ? here->message : MessageTrace{.number = message, .texts = {}});
-  if (here && found.gone) {
-    const int32_t near = map.nearestIn(here->message.part, found.message);
-    if (near < 0 && !returns.empty()) {
-      returnToCall(message);
+  SceneMap::Found found = here.trace ? map.findMessage(here.trace->message)
+                                     : map.findMessage({.number = map.findWords(here.message, words), .texts = {}});
+  if (here.trace && found.gone) {
+    const int32_t near = map.nearestIn(here.trace->message.part, found.message);
+    if (near < 0 && frames_.size() > 1) {
+      frames_.pop_back();
+      findReturn(frames_.back(), nullptr);
       return Place::kText;
     }
     if (near >= 0) found.message = near;
   }
-  const bool none = found.message < 0 && (!found.gone || file.tableCount == 0);
-  message = none ? -1 : std::max(found.message, 0);
-  offset = map.offsetOf(message);
+  const bool none = found.message < 0 && (!found.gone || here.file->tableCount == 0);
+  here.message = none ? -1 : std::max(found.message, 0);
+  here.offset = map.offsetOf(here.message);
   if (none) return Place::kText;
-  return !found.gone && map.offersChoices(message) ? Place::kQuestion : Place::kMessage;
+  return !found.gone && map.offersChoices(here.message) ? Place::kQuestion : Place::kMessage;
+}
+
+TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, std::string_view words, int32_t& message) {
+  frames_.back().sum = sum;
+  frames_.back().message = message;
+  for (Frame& frame : frames_) followMoved(frame);
+  // Calls return past scenes that are gone. When the last one is, the story goes on behind its call.
+  const bool left = !frames_.back().file;
+  std::erase_if(frames_, [](const Frame& frame) { return !frame.file; });
+  if (frames_.empty()) return Place::kNowhere;
+  Place place = Place::kText;
+  if (left)
+    findReturn(frames_.back(), nullptr);
+  else
+    place = findHere(onPage, words);
+  for (size_t i = frames_.size() - 1; i > 0; --i) findReturn(frames_[i - 1], &frames_[i]);
+  message = frames_.back().message;
+  return place;
 }
 
 }  // namespace vn

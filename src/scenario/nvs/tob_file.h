@@ -7,6 +7,7 @@
 // addresses.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -71,7 +72,7 @@ class TobFile {
   // finds the places again in changed files.
   int SaveState(ByteWriter& to, Address place) const;  // 0; 1 nothing runs
   void SaveTraces(ByteWriter& to, Address place) const;
-  // The files of a save, which count once they are taken over. Null: 1 damaged; 2 none of the files is there any more.
+  // The files of a save, which count once they are taken over. Null, and 1: it is damaged.
   class Saved;
   std::unique_ptr<Saved> ReadState(ByteReader& from, int& code) const;
   void Take(std::unique_ptr<Saved> saved);
@@ -91,7 +92,8 @@ class TobFile {
     SceneMap map() const;
     bool read();
   };
-  using Blocks = std::vector<std::unique_ptr<TobBlock>>;
+  using Block = std::shared_ptr<TobBlock>;  // a file that calls itself stands on the stack more than once
+  using Blocks = std::vector<Block>;
 
   // Which file is meant: its place among the kept ones, or one of these.
   static constexpr int32_t kStackTop = -1, kSameBlock = -2;
@@ -102,12 +104,10 @@ class TobFile {
   };
   using Returns = std::vector<ReturnEntry>;
 
-  std::unique_ptr<TobBlock> load(std::string_view name, int& code) const;
-  int32_t findKept(std::string_view name) const;                                        // kStackTop: it is none of them
-  static TobBlock* blockAt(int32_t position, const Blocks& stack, const Blocks& kept);  // null: there is none
+  Block load(std::string_view name, int& code) const;
+  int32_t findKept(std::string_view name) const;  // kStackTop: it is none of them
   // The files that the calls return to, in the order of `returns`, and last the current one. Null: there is none.
-  static std::vector<TobBlock*> filesOf(const Blocks& stack, const Blocks& kept, const Returns& returns,
-                                        int32_t position);
+  static Blocks filesOf(const Blocks& stack, const Blocks& kept, const Returns& returns, int32_t position);
   bool makeCurrent(int32_t position);
   bool leaveFor(std::string_view name, bool forGood);
   Address placeOf(const SceneTarget& target) const;
@@ -120,38 +120,47 @@ class TobFile {
   int32_t position_ = kStackTop;  // of the current file
 };
 
+// The files of a save as they are today, and in them the places to which its calls return and where it goes on.
 class TobFile::Saved {
  public:
   void ReadTraces(ByteReader& from);  // saves of the first versions have none
 
-  // Finds all places in the files as they are today. `sum`: of the current file, as it was, 0 unknown; `onPage`: the
-  // player has some of a page before him; `message`: the one that ran, which becomes the one that runs now.
+  // Finds all places. `sum`: of the current file, as it was, 0 unknown; `onPage`: the player has some of a page before
+  // him, and these are its words; `message`: the one that ran, which becomes the one that runs now.
   enum class Place {
     kSame,      // nothing has changed there
     kMessage,   // the message begins again, or the nearest one that is left
     kQuestion,  // the same, and it still has choices
-    kText       // the text goes on: where no page stood, behind the call of a file that is gone, or from its begin
+    kText,      // the text goes on: where no page stood, behind the call of a file that is gone, or from its begin
+    kNowhere    // none of the files is there any more, and their pages are in no other
   };
-  Place GoOn(uint32_t sum, bool onPage, int32_t& message);
+  Place GoOn(uint32_t sum, bool onPage, std::string_view words, int32_t& message);
 
  private:
   friend class TobFile;
-  struct CallPlace {
-    uint32_t sum;  // of the file
-    int32_t message;
-    PlaceTrace trace;
+  explicit Saved(const TobFile& files) : files_(files) {}
+  // Where a call returns to, or the story stands.
+  struct Frame {
+    Block file;  // null: the game has it no longer
+    uint32_t offset = 0;
+    int32_t message = -1;  // that goes on there
+    uint32_t sum = 0;      // of the file as it was
+    std::optional<PlaceTrace> trace;
+    PlaceNeighbours neighbours;
   };
-  static_assert(sizeof(CallPlace) == 96);
-  void findReturns();
-  bool leaveMissingFiles(int32_t& message);
-  void returnToCall(int32_t& message);
+  static_assert(sizeof(PlaceTrace) == 88);
+  const Block& find(std::string_view name);
+  const SceneMap& mapOf(const Block& file);
+  void followMoved(Frame& frame);
+  void findReturn(Frame& frame, const Frame* called);
+  bool leadsTo(const Block& from, const SceneWay& way, const Frame& place);
+  Place findHere(bool onPage, std::string_view words);
 
-  Blocks stack, kept;  // null: the game has this file no longer
-  Returns returns;
-  int32_t position = kStackTop;
-  uint32_t offset = 0;
-  std::optional<PlaceTrace> here;
-  std::vector<CallPlace> calls;  // none without `here`
+  const TobFile& files_;
+  Blocks kept_;
+  std::vector<Frame> frames_;           // the oldest call first; the last one is where the story stands
+  std::map<std::string, Block> found_;  // by their names in capitals
+  std::map<const TobBlock*, SceneMap> maps_;
 };
 
 }  // namespace vn
