@@ -2,6 +2,7 @@
 #include "effects/effect_page.h"
 #include "effects/layer/staff_layout.h"
 #include "platform/encoding.h"
+#include "platform/log.h"
 
 namespace vn {
 namespace {
@@ -36,7 +37,12 @@ TEST_F(ScreenEffects, WeatherCrossesBothPages) {
     control(weather, {1, 1, 0});  // now as ever: the page that is shown
     EXPECT_EQ(visible(*page), 20) << name;
     EXPECT_EQ(visible(*next), 0) << name;
+    for (int i = 0; i < 60; ++i) tick(80);  // some wait above the screen to fall once more
     control(weather, {0});
+    for (const DrawListEntry& each : nodes(*page)) {
+      const Rect& place = each.node->GetDestRect();
+      EXPECT_TRUE(!each.node->IsVisible() || (place.bottom > 0 && place.top < 32)) << name;
+    }
     for (int i = 0; i < 1000 && !tasks.empty(); ++i) tick(80);
     EXPECT_TRUE(tasks.empty()) << name;  // all have left
     EXPECT_TRUE(nodes(*page).empty()) << name;
@@ -61,7 +67,10 @@ TEST_F(ScreenEffects, WeatherBeginsWithOneUnlessItIsScattered) {
     EXPECT_EQ(code, each.code) << each.name;
   }
   page->SetNextCanvas(nullptr);
+  std::string told;
+  const LogListener listener([&](Level, const std::string& line) { told = line; });
   EXPECT_FALSE(begin("rain", {5, 0, 0, 1, {}, 1, 1}));
+  EXPECT_NE(told.find("PairCanvas"), told.npos) << told;
   EXPECT_EQ(code, 2);
   EXPECT_TRUE(tasks.empty());
 }
@@ -264,6 +273,9 @@ TEST_F(StaffRoll, ScrollsHoldsAndFades) {
   layout = {};
   ASSERT_TRUE(begin("staff", {"ROLL.TXT"}));
   tick(0);
+  tick(200);  // it passes as fast as others do
+  EXPECT_EQ(text()->GetY(), -8);
+  tick(50);
   EXPECT_FALSE(tasks.empty());
   tick(50);
   EXPECT_TRUE(tasks.empty());

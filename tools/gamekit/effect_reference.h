@@ -25,8 +25,8 @@ Scripts start effects on a canvas with StartLayerEffect(canvas, "effect", ...) a
 have a fraction. The last ones may be left out: each is then what stands behind its "=", or else 0. (When the script
 makes the effect's name as it runs, give all of them.) Times are in milliseconds. `idle` lets the game draw as often as
 it can; `fill` 1 gives the background's colour to what the picture leaves free; `shown` and `next` are the canvas and
-the one that PairCanvas has given it. RemoveTask(&effect) ends an effect at once; ControlLayerEffect(effect, 0) lets one
-that goes on for ever end its round, all but "bg_anime", "bg_panime" and "noise".
+the one that PairCanvas has given it: quake, noise and weather need both. RemoveTask(&effect) ends an effect at once;
+ControlLayerEffect(effect, 0) lets one that goes on for ever end its round, all but "bg_anime", "bg_panime" and "noise".
 
   bg_zoom(x, y, .zoom=1, .acceleration, time=1000)
   bg_rot(x, y, angle, .scale=1, .acceleration, time=1000): 512 steps make a turn, and x, y shift the picture
@@ -53,21 +53,21 @@ that goes on for ever end its round, all but "bg_anime", "bg_panime" and "noise"
   sp_panime(sprite, "motion", time=500, loop, idle). F and B lead to the priorities that
       CallEffectPluginAssist("sp_panime", 0, front, back) has told before
   sp_change(sprite, old, "motion"="+0", mode=2, priority, grow, time=500, idle): it takes the place of the old one, 0 at
-      the beginning of the way, 1 at its end, 2 fading
+      the beginning of the way, 1 at its end, 2 fading; both stand on a canvas
   sp_cfade(sprite, old, priority, time=300, idle): the old one fades out, 0 is none. Here, too, both stand on a canvas
   sp_fade(entries, ends, idle); then ControlLayerEffect(effect, 1 in or 2 out, entry, sprite, time, delay, moves, x, y,
       acceleration)
   sp_gfade(sprite, time=1000, edge, border, .acceleration): edge 0 left, 1 right, 2 top, 3 bottom
   sp_loop("picture", x, y, length, opacity=255, priority, direction, period=10000, rounds, idle): as bg_loop, in a
       window of that length, which is at most the picture's
-  sp_movie("movie", front, x, y, priority, loop, idle)
+  sp_movie("movie", opaque, x, y, priority, loop, idle)
   sp_parts("parts", x, y, priority, loop, scale=1.0d, idle, painted, both, shown=1, next=1).
       ControlLayerEffect(effect, 1, shown, next) tells where it is seen, and 2, part, on whether a part is
 
-The layout of a staff roll is a text in code page 932 with lines that end in CR LF. It begins as it stands there, so
+The layout of a staff roll is a text in UTF-8, or as old ones in code page 932. It begins as it stands there, so
 that 720 puts the first text below the screen:
 
-  init 60000,"BGM\END.OGG"                milliseconds (0: as long as the music)
+  init 60000,"BGM\END.OGG"                milliseconds (0: as long as the music, else 25 a pixel)
   font "ＭＳ ゴシック",24,0xFFFFFF,0,0        face, size, colour, bold, italic
   layout 0,1                              margin; texts begin at margin + x (0), are in the middle (1), end there (2)
   text 0,720,"音楽　山田"                   x, distance from the last line, text
@@ -78,10 +78,12 @@ that 720 puts the first text below the screen:
   egrp 0                                  it ends here
   end 0,2000,1000,1                       more length, pause and fade at the end, whether the roll then goes
 
-So is a picture of parts (SpParts, sp_parts). One at least must move. The pictures lie in the folder of the text:
+So is a picture of parts (SpParts, sp_parts). One at least must move; it goes when it has
+arrived, or begins again where the effect has no end. The pictures lie in the folder of the text:
 
-  * FACE.YMG                              a part, and how it moves: where to, opacity, zoom, turn
-  10,20,255,1.5,0.25                      from where the picture stands at home; what is left out stays
+  * FACE.YMG                              a part. Then where it begins, and behind that how it moves:
+  10,20,255,1.5,0.25                      a place from where the picture stands at home, opacity, zoom, turn; what is
+                                          left out stays
   t 500                                   milliseconds; r 100 300 at random; a 2 easing; s a curve, s 0 lines; f, b
                                           front and back; c 10,20 the point about which it turns; l 30 a swing
   $ CLOUDS.YMG,0,0,400,255,0,6000         one that scrolls: x, y, length (at most the picture's), opacity, direction,

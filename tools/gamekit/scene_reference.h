@@ -23,15 +23,19 @@ inline constexpr char kSceneReference[] = R"help(A scene is a text in UTF-8, and
   [script gold -= 100]              statements of a script, also over several lines
 
 "\[", "\{", "\?" and so on are the signs themselves. The window has room for four lines, of which the first and another
-one may have ruby; a longer page goes on in it after a click. In lines of their own, [Jump] and [Return] end a page, too.
+one may have ruby; a longer page goes on in it after a click. In lines of their own, [Jump] and [Return] also end a page.
 
 Most scenes live on these:
 
   [CrossToImage "CG/SEA.YMG", 1000]       another background and no people, within a second; also CrossToBlack 1000
   [TransToImage "CG/SEA.YMG", 20, 1000]   the same in one of 87 patterns, 0 to 86
-  [WaitTransition 1]                      until it is there; 1: a click ends it
+  [WaitTransition 1]                      until it is there; 1: a click ends it. Without that line, the next change of
+                                          the picture does so at once
   [SpCfade 0, "CG/HARU.YMG", 1]           person 0 comes, to the left; [SpCfade 0, "CG/HARU2.YMG"] then changes
                                           the face, and [SpCfade 0, ""] makes the person leave
+  [SetBgImage "CG/SEA.YMG", 1]            another background and a person on the next page,
+  [SpCfade 0, "CG/HARU.YMG", 1, 0, _, 1]
+  [Cross]                                 and both are seen at once
   [PlayBgm 3, 1000]                       BGM/BGM03.OGG, faded in, over and over; 0 ends the music
   [PlaySound "SE/BELL.OGG"]               on channel 0; [StopSound 0] ends it
   [FadeWindow 0, 250]                     the picture alone; the next page brings the window back at once,
@@ -86,13 +90,14 @@ Where it goes on
   Choice(0, "a", "b", "c", "d", "e", "f", "g", "h", flag), WaitChoice(): "?" writes them. MarkChoice(index): 0 to 4
   Wait(time), WaitFixed(time): the second ends skipping, as after a choice in a screen of your own
 Backgrounds
-  SetBgImage("picture", page), SetBgColor(color, page), SetBgColorValue(color, page): beside the picture
+  SetBgImage("picture", page), SetBgColor(color, page), SetBgColorValue(color, page): beside a turned picture
   SetBgPosition(x, y, page): which point of the picture stands in the left top corner
   SetBgViewRect(x, y, width=1280, height=720, page): which part of it fills the screen
   BgFilter(filter, mirrorX, mirrorY, band, page), BgBlur(radius=4, page): once, until SetBgImage
   BgOverlay(page, groups, second), BgOverlayOff(page): people become part of it, and move with it, until BgOverlayOff;
       only then let them change or leave. Groups are 0 all, 1 all but the front one, 2 only the back one
-  BgZoom(.zoom=1, x=640, y=360, time=1000, .acceleration, page), BgZoomNow(.zoom=1, x=640, y=360, page): about x, y
+  BgZoom(.zoom=1, x=640, y=360, time=1000, .acceleration, page), BgZoomNow(.zoom=1, x=640, y=360, page): about x, y;
+      below 1 only where the picture is larger than the screen
   BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page): x, y shift it
   BgPanime("motion", time=1000, fill, composed, overlay, page, slot=-1), BgPanimeNow("motion", page): what is seen moves
       over the picture (gamekit help effects), with `composed` 1 the people, too
@@ -113,10 +118,11 @@ Backgrounds
   BgLoop(direction, period=10000, rounds, page): 0 left, 1 right, 2 up, 3 down
   BgCross(period=2000, rounds, keep, swap): to the next page's picture, which is as large, and back; it stays so with
       `keep` 1 when that page changes
-  WaitBgEffect(page, skip), StopBgEffect(page)
-  BgAnime("animation", group, page): as "ANIME/SEA.YND" (gamekit help effects), which BgAnimeStep(page) starts.
-      BgAnimeHold(page) lets it leave its loop, BgAnimeStop(page) takes it away. WaitBgAnime(page): until it loops,
-      WaitBgAnimeSkip(page, skip): until its end. BgMovie("movie", value, page): needs a plug-in
+  WaitBgEffect(page, skip), StopBgEffect(page): of what has an end; StopEffectSlot ends the others
+  BgAnime("animation", group, page): in place of the picture, as "ANIME/SEA.YND" (gamekit help effects), which
+      BgAnimeStep(page) starts. BgAnimeHold(page) lets it leave its loop, BgAnimeStop(page) takes it away.
+      WaitBgAnime(page): until it loops, WaitBgAnimeSkip(page, skip): until its end. BgMovie("movie", value, page):
+      needs a plug-in
 People
   SpCfade(person, "picture", place=-1, time=300, depth, page, group): fades in, out with "", or into the new picture
   SetSprite(person, "picture", place=-1, 0, depth, group): at once. SpriteCross(person, "picture", place=-1, time=300,
@@ -124,7 +130,8 @@ People
   SpChange(person, "picture", "motion"="+0", mode=2, time=500, depth, grow, page, group): another picture on the way, 0
       at its beginning, 1 at its end, 2 fading
   SpPanime(person, "motion", time=500, page, group, loop), SpPanimeNow(person, "motion", page, group)
-  SpPartsFile(person, number, loop, page, group): parts over a person of `speaker`, for 1 those in SYS/CA041.TXT
+  SpPartsFile(person, number, loop, page, group): parts over a person of `speaker`, whose picture begins with the
+      same three letters as the voices, CG/YMD_1.YMG; for 1 those in SYS/CA041.TXT, or with CG/YMD_1X.YMG in CA081.TXT
   MoveSprite(person, x, y, page, group): the picture's left top corner
   SpriteFilter(person, filter, mirrorX, mirrorY, page, group), SpriteBlur(person, radius=4, page, group)
   SpritePreset(person, place, outside, page, group), SpriteLowest(person, page, group): to the front of the group,
@@ -161,7 +168,7 @@ Shaking, weather and other effects
   Weather(slot, which, count=100, scatter=1, .speed=1, shown=1, next=1): 0 paper, 1 lights and 2 snow need pictures:
       gamekit help effects; 3 rain
   Noise(slot, opacity=64, shown=1, next=1): SYS/NOISE.YMG
-  SpMovie("movie", slot=-1, page, front=1, x, y, priority), SpParts("parts", priority=9000, page, slot, shown=1,
+  SpMovie("movie", slot=-1, page, opaque=1, x, y, priority), SpParts("parts", priority=9000, page, slot, shown=1,
       next, painted): priority 9000 is before all people, 40000 behind them. Page 2: on both, where `shown` and `next`
       say so
   EffectSlotControl(slot, shown, next), StopEffectSlot(slot, atOnce), WaitEffectSlot(slot, skip): after StopEffectSlot
@@ -171,7 +178,7 @@ Sound
       channel): on channel 0 to 3, or with -1 on the next one
   StopSound(channel), UnloadSounds(), WaitSoundFade(channel, stop, noWaits, skip), WaitSoundEnd(channel, noWaits,
       skip): what never ends is stopped; with `noWaits` and `skip` the player's setting "no waits" ends them, too
-  PlayVoice("voice", loop)
+  PlayVoice("voice", loop): as "YMD_0001"
 )help";
 
 }  // namespace vn::gamekit

@@ -30,7 +30,8 @@ int BgAnimeEffect::Start(StageCanvas* page, const Args& args) {
   constexpr int32_t kMostFiles = 0x7FFF;
   background_ = EffectBackground(page);
   const auto* set = args.object<ImageSetData>(0);
-  if (!background_.stage() || !set || set->frames().empty() || !args.hasText(1)) return 1;
+  if (!background_.stage() || !set || set->frames().empty() || !args.hasText(1))
+    return refuse(1, "there is no such animation (CreateImageSetData), or no folder of its pictures");
   set_ = *set;
   source_ = args.object<ImageSetData>(0);
   if (picture_.Create(set_.width(), set_.height(), 32, kPlainSurface) != 0) return 2;

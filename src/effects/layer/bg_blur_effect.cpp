@@ -83,7 +83,7 @@ int BgBlurEffect::Start(StageCanvas* page, const Args& args) {
   if (!background_.stage() || !background_.stage()->target()) return 2;
   int next = 7;
   if (args.hasText(0)) {
-    if (!takePoints(args.text(0), args.flag(1))) return 3;
+    if (!takePoints(args.text(0), args.flag(1))) return refuse(3, "points look like (640,360,1)(300,300,2)");
     next = 2;
   } else {
     const auto look = [&](int i) {

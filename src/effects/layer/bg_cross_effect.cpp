@@ -9,12 +9,12 @@ namespace vn {
 int BgCrossEffect::Start(StageCanvas* page, const Args& args) {
   enum Keep : uint8_t { kSecond = 1, kFirst = 2 };
   background_ = EffectBackground(page);
-  if (!background_.image()) return 1;
+  if (!background_.image()) return refuse(1, kNoBackground);
   other_ = EffectBackground(page->GetNextCanvas());
-  if (!other_.image()) return 3;
+  if (!other_.image()) return refuse(3, "the next page has no background picture");
   const DibSurface *first = background_.seen().picture, *second = other_.seen().picture;
   if (!first || !second) return 5;
-  if (first->GetFullRect() != second->GetFullRect()) return 4;
+  if (first->GetFullRect() != second->GetFullRect()) return refuse(4, "the pictures of both pages differ in size");
   if (args.flag(3)) std::swap(background_, other_);
   const auto keep = [](EffectBackground& from, Kept& to) {
     const EffectBackground::Seen now = from.seen();

@@ -7,7 +7,7 @@ namespace vn {
 
 int BgLoopEffect::Start(StageCanvas* page, const Args& args) {
   background_ = EffectBackground(page);
-  if (!background_.image()) return 1;
+  if (!background_.image()) return refuse(1, kNoBackground);
   direction_ = {args.byte(0)};
   if (!background_.TakeCopy()) return 2;
   time_ = {args.word(1), args.number(2)};

@@ -11,7 +11,7 @@ int BgRotEffect::Start(StageCanvas* page, const Args& args) {
   to_.angle = args.number(2);
   to_.scale = realOr(args.text(3), 1);
   if (!background_.stage() || !(to_.scale > 0)) return 1;
-  if (!background_.image()) return 2;
+  if (!background_.image()) return refuse(2, kNoBackground);
   from_ = background_.shownTurn();
   time_ = {args.word(5), realOr(args.text(4), 0)};
   drawsWhileIdle_ = true;

@@ -10,9 +10,9 @@ namespace vn {
 
 int BgWaveEffect::Start(StageCanvas* page, const Args& args) {
   background_ = EffectBackground(page);
-  if (!background_.image()) return 2;
+  if (!background_.image()) return refuse(2, kNoBackground);
   if (background_.stage()->backgroundCopy()) return 3;
-  if (!takeWave(args)) return 6;
+  if (!takeWave(args)) return refuse(6, "it needs rows, and waves like (2,0,10)");
   if (background_.image()->GetBits() != 32 || background_.stage()->target()->GetBits() != 32) return 5;
   if (!background_.TakeCopy()) return 4;
   period_ = std::max(args.word(2), 1u);

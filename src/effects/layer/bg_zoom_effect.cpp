@@ -37,7 +37,8 @@ void tell(const Args& outs, int first, const Rect& part) {
 int BgZoomEffect::Start(StageCanvas* page, const Args& args) {
   background_ = EffectBackground(page);
   const Point centre{args.number(0), args.number(1)};
-  if (const int code = zoomedPart(background_, centre, realOr(args.text(2), 1), to_)) return code;
+  if (const int code = zoomedPart(background_, centre, realOr(args.text(2), 1), to_))
+    return refuse(code, code == 2 ? kNoBackground : "its zoom is not above 0");
   from_ = background_.shownPart();
   time_ = {args.word(4), realOr(args.text(3), 0)};
   drawsWhileIdle_ = true;

@@ -8,7 +8,8 @@ namespace vn {
 int startEffect(std::unique_ptr<LayerEffect> effect, TaskList& tasks, StageCanvas* page, const Args& args) {
   if (const int code = effect->Start(page, args)) {
     if (code > 0)
-      logWarning("effect " + std::string(effect->GetName()) + " cannot begin: error " + std::to_string(code));
+      logWarning("effect " + std::string(effect->GetName()) +
+                 " cannot begin: " + (effect->why_ ? effect->why_ : "error " + std::to_string(code)));
     return code;
   }
   if (effect->drawsWhileIdle_) effect->Keep(std::make_shared<IdleDrawing>());

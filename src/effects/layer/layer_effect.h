@@ -47,10 +47,19 @@ class LayerEffect : public TimedTask {
   // as often as it can while it lives.
   uint32_t delay_ = 0, interval_ = 0;
   bool drawsWhileIdle_ = false;
+  // For Start: the log tells an author what is missing.
+  int refuse(int code, const char* why) {
+    why_ = why;
+    return code;
+  }
+  static constexpr char kNoBackground[] = "there is no background picture";
+  static constexpr char kNoNextPage[] = "its canvas has no next page (PairCanvas)";
+  static constexpr char kNoSprite[] = "its sprite has no picture, or stands on no canvas (InsertNode)";
 
  private:
   friend int startEffect(std::unique_ptr<LayerEffect>, TaskList&, StageCanvas*, const Args&);
   std::vector<std::shared_ptr<const void>> kept_;
+  const char* why_ = nullptr;
 };
 
 // The list takes the effect. 0; others are the effect's own, and it has gone.

@@ -8,7 +8,7 @@ namespace vn {
 int NoiseEffect::Start(StageCanvas* page, const Args& args) {
   constexpr uint32_t kPeriod = 100;
   if (!page) return 1;
-  if (!pages_.Take(page, args.flag(2), args.flag(3))) return 2;
+  if (!pages_.Take(page, args.flag(2), args.flag(3))) return refuse(2, kNoNextPage);
   if (noise_.LoadImage(services_.images, "SYS\\NOISE.YMG", kPlainSurface) != 0) return 3;
   const Size size = pages_.size();
   if (picture_.Create(size.width, size.height, 32, kPlainSurface) != 0) return 4;

@@ -229,6 +229,23 @@ int LayoutReader::readEnd(Fields fields) {
   return 0;
 }
 
+const char* explain(int code) {
+  switch (code) {
+    case 4:
+    case 5:
+    case 7:
+    case 9:
+      return "a name or text in quotes is missing";
+    case 6:
+      return "this text cannot be drawn";
+    case 8:
+    case 10:
+      return "this picture cannot be shown";
+    default:
+      return "lines begin with init, font, layout, text, gtext, laygrp, grp, egrp or end";
+  }
+}
+
 }  // namespace
 
 int StaffLayout::Read(const EffectServices& services, std::string_view name, DrawStage* stage) {
@@ -242,8 +259,7 @@ int StaffLayout::Read(const EffectServices& services, std::string_view name, Dra
   LayoutReader reader(*this, services, *stage);
   const int code = reader.Read(file);
   if (code != 0) {
-    logWarning(std::string(name) + " is no staff roll: error " + std::to_string(code) + " in line " +
-               std::to_string(reader.line));
+    logWarning(std::string(name) + ", line " + std::to_string(reader.line) + ": " + explain(code));
     *this = {};
   }
   return code;

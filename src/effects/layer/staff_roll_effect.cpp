@@ -10,7 +10,7 @@ namespace vn {
 int StaffRollEffect::Start(StageCanvas* page, const Args& args) {
   if (!page) return 1;
   if (layout_.Read(services_, args.text(0), page->GetStage()) != 0) return 2;
-  if (layout_.lines.empty()) return 3;
+  if (layout_.lines.empty()) return refuse(3, "its text has no line that begins with text or gtext");
   courses_.assign(layout_.pictures.size(), {});
   state_ = kRunning;
   drawsWhileIdle_ = true;
@@ -23,6 +23,9 @@ void StaffRollEffect::begin(uint32_t now) {
     if (layout_.duration == 0) layout_.duration = services_.sounds.currentBgm().buffer.GetLengthMs();
     playsMusic_ = true;
   }
+  // The music may be missing, or the player has switched it off.
+  constexpr uint32_t kUsualMsPerPixel = 25;
+  if (layout_.duration == 0) layout_.duration = static_cast<uint32_t>(std::max(layout_.length, 0)) * kUsualMsPerPixel;
   if (layout_.duration != 0) pixelsPerMs_ = static_cast<double>(layout_.length) / layout_.duration;
   start_ = last_ = now;
 }

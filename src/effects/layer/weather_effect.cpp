@@ -76,7 +76,7 @@ int WeatherEffect::Start(StageCanvas* page, const Args& args) {
   constexpr uint32_t kStep = 80;
   const int32_t count = std::min(args.number(0), kMost);
   if (!page || count < 1) return 1;
-  if (!pages_.Take(page, args.flag(5), args.flag(6))) return 2;
+  if (!pages_.Take(page, args.flag(5), args.flag(6))) return refuse(2, kNoNextPage);
   if (args.number(0) > kAbsurd) return 4;
   for (int i = 0; weather_.pictures && i < weather_.kinds; ++i) {
     char name[32];
@@ -213,6 +213,12 @@ bool WeatherEffect::Update(uint32_t) {
 int32_t WeatherEffect::Control(const Args& args) {
   if (!args.flag(0)) {
     ending_ = true;
+    // What has yet to come into view would let the weather go on for a whole fall.
+    for (Particle& particle : particles_) {
+      const Rect& place = particle.nodes[0]->GetDestRect();
+      if (weather_.rises ? place.top >= pages_.size().height : place.bottom <= 0) particle.moving = false;
+      show(particle);
+    }
   } else if (!particles_.empty()) {
     pages_.SetSeen(*particles_[0].nodes[0], args.flag(1), args.flag(2));
     for (Particle& particle : particles_) show(particle);

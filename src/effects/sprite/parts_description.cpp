@@ -80,6 +80,26 @@ int PartsReader::Read(FileObject& file) {
   return later;
 }
 
+const char* PartsReader::Explain(int code) {
+  switch (code) {
+    case 3:
+      return "this picture cannot be shown";
+    case 4:
+    case 5:
+      return "a part begins with * or $ and its picture";
+    case 6:
+      return "there are no parts";
+    case 7:
+      return "a part has no place: a line like 10,20";
+    case 8:
+      return "a number is missing, or the second one is smaller";
+    case 9:
+      return "the time is 0";
+    default:
+      return "first comes where the part begins: a line like 10,20";
+  }
+}
+
 int PartsReader::readLine(Line& text) {
   const char first = text.first();
   if (first == '\0' || text.startsWith("//")) return 0;

@@ -49,6 +49,7 @@ class PartsReader {
   // stands nowhere; 8 a number is missing, or nothing lies between two; 9 no time; 10 a command before a part's first
   // position.
   int Read(FileObject& file);
+  static const char* Explain(int code);  // for the text's author
 
   std::vector<PartDescription> parts;
   int line = 0;  // where reading stopped

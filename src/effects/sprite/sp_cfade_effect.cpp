@@ -27,7 +27,7 @@ int SpCfadeEffect::Start(StageCanvas* page, const Args& args) {
   old_ = args.object<Sprite>(1);
   fadesNew_ = new_ && new_->image();
   fadesOld_ = old_ && old_->image();
-  if (!fadesNew_ && !fadesOld_) return 3;
+  if (!fadesNew_ && !fadesOld_) return refuse(3, kNoSprite);
   if (fadesNew_ && fadesOld_) {
     if (const int code = compose(page, args.word(2))) return code;
   }
@@ -39,7 +39,7 @@ int SpCfadeEffect::Start(StageCanvas* page, const Args& args) {
 
 // Decides how the two sprites change, and prepares it.
 int SpCfadeEffect::compose(StageCanvas* page, uint32_t priority) {
-  if (!new_->list() || !page) return 4;
+  if (!new_->list() || !page) return refuse(4, kNoSprite);
   DibSurface* screen = page->GetSurface();
   if (!screen || !screen->GetPixels()) return 5;
   Rect from = old_->GetDestRect(), to = new_->GetDestRect();

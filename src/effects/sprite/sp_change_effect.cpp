@@ -49,7 +49,7 @@ int SpChangeEffect::Start(StageCanvas*, const Args& args) {
   new_ = args.object<Sprite>(0);
   old_ = args.object<Sprite>(1);
   const DrawStage* stage = new_ && new_->list() ? new_->list()->stage() : nullptr;
-  if (!stage || !stage->target() || !new_->image() || !old_ || !old_->image()) return 1;
+  if (!stage || !stage->target() || !new_->image() || !old_ || !old_->image()) return refuse(1, kNoSprite);
   mode_ = static_cast<Mode>(std::min<uint8_t>(args.byte(3), kFade));
   if (mode_ != kSwitchLast && old_->zoomed()) return 2;
   const Pictures given{

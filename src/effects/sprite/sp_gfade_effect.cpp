@@ -18,7 +18,7 @@ constexpr bool fromFarEdge(uint8_t edge) { return edge % 2 == 1; }
 
 int SpGfadeEffect::Start(StageCanvas*, const Args& args) {
   auto* sprite = args.object<Sprite>(0);
-  if (!sprite || !sprite->image()) return 1;
+  if (!sprite || !sprite->image()) return refuse(1, kNoSprite);
   sprite->SetVisible(true);
   time_ = {args.word(1), realOr(args.text(4), 0)};
   const DrawStage* stage = sprite->list() ? sprite->list()->stage() : nullptr;

@@ -19,7 +19,8 @@ SpPanimeEffect::SpPanimeEffect(const EffectServices& services, std::shared_ptr<c
 
 int SpPanimeEffect::Start(StageCanvas*, const Args& args) {
   auto* sprite = args.object<Sprite>(0);
-  if (!sprite || !sprite->image()) return 1;
+  if (!sprite || !sprite->image()) return refuse(1, kNoSprite);
+  if (!sprite->list()) return refuse(2, kNoSprite);
   SplinePath& path = walk_.way.path;
   const uint32_t duration = args.word(2);
   path.defaultDuration = duration;

@@ -81,8 +81,7 @@ int SpPartsEffect::read(std::string_view name, const Look& look) {
   PartsReader reader([&](const std::string& picture) { return open(folder + picture, look.scale); }, look.offset,
                      look.scale, look.looped);
   if (const int code = reader.Read(file)) {
-    logWarning(std::string(name) + " describes no parts: error " + std::to_string(code) + " in line " +
-               std::to_string(reader.line));
+    logWarning(std::string(name) + ", line " + std::to_string(reader.line) + ": " + PartsReader::Explain(code));
     return code;
   }
   uint32_t priority = look.priority;
