@@ -21,7 +21,8 @@ TEST(GamekitLayout, SaysWhatIsWrongAndWhere) {
   const struct {
     const char *source, *message;
   } cases[] = {
-      {"\nlever A.YMG 1 2", "line 2: there is no kind 'lever'"},
+      {"\nlever A.YMG 1 2",
+       "line 2: there is no kind 'lever': lines begin with background, picture, button, check or radio"},
       {"button", "line 1: there is no picture"},
       {"button A.YMG 1", "line 1: x and y are missing or too large"},
       {"button A.YMG 1 99999", "line 1: x and y are missing or too large"},

@@ -59,6 +59,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"[if gold == 5 && gold == 1]\n[end]", "A:1: '&&' means nothing here: write 'and'"},
       {"[SpCfade 5, \"A\"]", "A:1: 'person' takes 0 to 4"},
       {"[Weather 7, 3]", "A:1: 'slot' takes -1 to 2"},
+      {"[SpPanime 0, \"500 l q\"]", "A:1: a motion cannot be read from 'q' on"},
       {"[SetBgImage \"CG/A_PICTURE_WITH_A_LONG_NAME.YMG\"]",
        "A:1: 'CG/A_PICTURE_WITH_A_LONG_NAME.YMG' has more than 31"},
       {longLabel.c_str(), "A:1: a label has at most 250 bytes"},
@@ -170,11 +171,12 @@ TEST(SceneSources, MissingNamesAreTold) {
             std::vector<std::string>({"A:2: there is no picture CG/SEE.YMG in the game's folder",
                                       "A:3: there is no music BGM/BGM03.OGG in the game's folder",
                                       "A:1: there is no voice VOICE/V.OGG in the game's folder"}));
-  const char* const without = "[SetBgImage \"SEA.YMG\"]\n[SetBgImage \"CG/SEA.PNG\"]";
+  const char* const without = "[SetBgImage \"SEA.YMG\"]\n[SetBgImage \"CG/SEA.PNG\"]\n[SetBgImage \"sea\"]";
   makeScene(project, "A", without);
   EXPECT_EQ(missing(project.takeMentions(), game),
             std::vector<std::string>({"A:1: there is no picture SEA.YMG in the game's folder; is 'CG/SEA.YMG' meant?",
-                                      "A:2: games show no .PNG files: gamekit picture makes one that ends with .YMG"}));
+                                      "A:2: games show no .PNG files: gamekit picture makes one that ends with .YMG",
+                                      "A:3: there is no picture sea in the game's folder; is 'CG/SEA.YMG' meant?"}));
   game.searched = {"CG"};
   makeScene(project, "A", "[SetBgImage \"SEA.YMG\"]");
   EXPECT_EQ(missing(project.takeMentions(), game).size(), 0u);

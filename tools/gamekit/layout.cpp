@@ -43,7 +43,8 @@ Bytes makeLayout(const std::string& source, const std::function<Size(const std::
     }
     const Kind* kind =
         std::find_if(std::begin(kKinds), std::end(kKinds), [&](const Kind& k) { return kindName == k.name; });
-    check(kind != std::end(kKinds), "there is no kind '" + kindName + "'");
+    check(kind != std::end(kKinds),
+          "there is no kind '" + kindName + "': lines begin with background, picture, button, check or radio");
     int x = 0, y = 0, opacity = 255;
     check(!!(words >> x >> y) && std::max(std::abs(x), std::abs(y)) <= INT16_MAX, "x and y are missing or too large");
     bool flat = false, disabled = false, hidden = false;
@@ -92,7 +93,8 @@ int layout(Arguments arguments) {
   const auto sizeOf = [&](const std::string& picture) {
     const Bytes data = readFile((folder / picture).string());
     YmgHeader header;
-    if (readYmgHeader(data, header) != kYgpDone) throw std::runtime_error(picture + " is no picture of the engine");
+    if (readYmgHeader(data, header) != kYgpDone)
+      throw std::runtime_error(picture + " is no picture of the engine: gamekit picture makes one");
     return Size{header.width, header.height};
   };
   const std::string source = readSource(files[0], files[0]);

@@ -54,10 +54,16 @@ class GameFiles {
                            std::ranges::any_of(searched, lies);
   }
 
-  // Where a file of that name lies; nothing when there is none.
-  std::string placeOf(const std::string& path) const {
-    const std::string name = withSlashes(path);
-    const auto found = named_.find(name.substr(name.rfind('/') + 1));
+  // Where a file of that name lies, or of one that ends as such files do; nothing when there is none.
+  std::string placeOf(const std::string& path, std::string_view what) const {
+    static constexpr std::pair<std::string_view, const char*> kUsualEnds[] = {
+        {"picture", ".YMG"}, {"sound", ".OGG"},     {"movie", ".MPG"},
+        {"parts", ".TXT"},   {"animation", ".YND"}, {"layout", ".GMP"}};
+    std::string name = withSlashes(path);
+    name.erase(0, name.rfind('/') + 1);
+    const auto end = std::ranges::find(kUsualEnds, what, &std::pair<std::string_view, const char*>::first);
+    if (name.find('.') == std::string::npos && end != std::end(kUsualEnds)) name += end->second;
+    const auto found = named_.find(name);
     return found == named_.end() ? "" : found->second;
   }
   // Plug-ins may show any picture.
@@ -142,10 +148,10 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
       if (std::ranges::any_of(paths, [&](const std::string& path) { return files.mayHave(path, searched); })) continue;
       // "SE\rain.ogg" has the sign of a line's end in it.
       const bool escaped = std::ranges::any_of(paths[0], [](char c) { return c == '\n' || c == '\r' || c == '\t'; });
-      const std::string place = escaped ? "" : files.placeOf(paths[0]);
+      const std::string place = escaped ? "" : files.placeOf(paths[0], mention.what);
       tell(mention, escaped ? mention.what + " of that name: write / between a folder and a file"
-                            : mention.what + " " + paths[0] + " in the game's folder" +
-                                  (place.empty() ? "" : "; is '" + place + "' meant?"));
+                            : (mention.what == "parts" ? "text" : mention.what) + " " + paths[0] +
+                                  " in the game's folder" + (place.empty() ? "" : "; is '" + place + "' meant?"));
     }
   }
   lines.insert(lines.end(), voices.begin(), voices.end());

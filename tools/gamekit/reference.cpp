@@ -167,6 +167,10 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
   if (value->kind == Expression::kDouble && word.kind != CommandWord::kDouble) fail("one word, and a double has two");
 
   if (value->kind == Expression::kText) {
+    constexpr std::string_view kSignsOfMotions = "0123456789., <>-+$%[]^_pPZROAMLSNFBtozlrcudi!";
+    const size_t odd = word.name == "motion" ? value->text.find_first_not_of(kSignsOfMotions) : std::string::npos;
+    if (odd != std::string::npos)
+      argument.place.fail("a motion cannot be read from '" + value->text.substr(odd) + "' on: gamekit help effects");
     if (word.kind == CommandWord::kText || (word.kind == CommandWord::kFraction && isNumber(value->text)))
       return argument;
     if (word.kind == CommandWord::kAddress) fail("the address of a variable, &name");

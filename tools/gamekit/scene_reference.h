@@ -28,7 +28,7 @@ one may have ruby; a longer page goes on in it after a click. In lines of their 
 Most scenes live on these:
 
   [CrossToImage "CG/SEA.YMG", 1000]       another background and no people, within a second; also CrossToBlack 1000
-  [TransToImage "CG/SEA.YMG", 20, 1000]   the same in one of 87 patterns, 0 to 86
+  [TransToImage "CG/SEA.YMG", 20, 1000]   the same in one of 87 patterns
   [WaitTransition 1]                      until it is there; 1: a click ends it. Without that line, the next change of
                                           the picture does so at once
   [SpCfade 0, "CG/HARU.YMG", 1]           person 0 comes, to the left; [SpCfade 0, "CG/HARU2.YMG"] then changes
@@ -71,6 +71,9 @@ leaves one out, and so does the end: it is then what stands behind its "=", or e
   group      -1 to 2: 1 stands in front of 0, and 0 in front of 2
   place      -1 to 2: 0 middle, 1 left, 2 right, -1 as the person stands
   depth      in the group: 0 as before, 1 in front, 2 behind
+  pattern    0 to 86
+  transition 0 to 6: zoomflip, wave, mosaic, rotaxis, rotcenter, addsub, hblur; their words: gamekit help commands
+  weather    0 to 3: paper, lights, snow, rain. The first three need pictures: gamekit help effects
   filter     1 grey, 2 brown, 3 inverted, 4 dark; mirrorX, mirrorY, band 1: left for right, upside down, black bars
   color      0xRRGGBB; `fill` 1 gives it to what the picture leaves free while it moves
   angle      in turns, as 0.25; in BgRot 512 make one. opacity: 0 to 255. acceleration: 2 begins slowly, -2 ends slowly
@@ -151,8 +154,7 @@ From page to page
       band): by SYS/RULEnnn.YMG, a picture in greys whose dark parts change first
   Trans(pattern, time=1000, backwards), TransToImage("picture", pattern, time=1000, backwards, filter, mirrorX, mirrorY,
       band)
-  NamedTransition(which, time=1000, a, b, c): 0 zoomflip, 1 wave, 2 mosaic, 3 rotaxis, 4 rotcenter, 5 addsub, 6 hblur;
-      "gamekit help commands" tells their words
+  NamedTransition(transition, time=1000, a, b, c)
   Scroll(time=1000, direction, mode, .acceleration): to 0 right, 1 down, 2 left, 3 up; 0 the new picture moves, 1 the
       old one, 2 both
   RuleFlipH(on), RuleFlipV(on)
@@ -165,8 +167,7 @@ Shaking, weather and other effects
   QuakeTransition(x, y, time=800, .rest, black, people=1), QuakeTransitionAt(x, y, cycles=4, time=800, .rest, black,
       people=1): all of the picture
   WaitQuake(page, skip), StopQuake(page)
-  Weather(slot, which, count=100, scatter=1, .speed=1, shown=1, next=1): 0 paper, 1 lights and 2 snow need pictures:
-      gamekit help effects; 3 rain
+  Weather(slot, weather, count=100, scatter=1, .speed=1, shown=1, next=1)
   Noise(slot, opacity=64, shown=1, next=1): SYS/NOISE.YMG
   SpMovie("movie", slot=-1, page, opaque=1, x, y, priority), SpParts("parts", priority=9000, page, slot, shown=1,
       next, painted): priority 9000 is before all people, 40000 behind them. Page 2: on both, where `shown` and `next`

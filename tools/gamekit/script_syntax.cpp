@@ -51,7 +51,7 @@ constexpr std::pair<std::string_view, std::string_view> kOtherLanguages[] = {
     {".", "a text stands in quotes"},
     {";", "a statement ends with its line"},
     {"'", "texts stand in double quotes"},
-    {"#", "// begins a comment"},
+    {"#", "a color is 0xFF8080, and // begins a comment"},
     {"/*", "// begins a comment, which ends with its line"}};
 
 constexpr char kOpenText[] = "a text has no end: the \" behind it is missing";

@@ -10,7 +10,7 @@ int BgRotEffect::Start(StageCanvas* page, const Args& args) {
   to_.at = {args.number(0), args.number(1)};
   to_.angle = args.number(2);
   to_.scale = realOr(args.text(3), 1);
-  if (!background_.stage() || !(to_.scale > 0)) return 1;
+  if (!background_.stage() || !(to_.scale > 0)) return refuse(1, "its scale is not above 0");
   if (!background_.image()) return refuse(2, kNoBackground);
   from_ = background_.shownTurn();
   time_ = {args.word(5), realOr(args.text(4), 0)};

@@ -75,9 +75,9 @@ int WeatherEffect::Start(StageCanvas* page, const Args& args) {
   constexpr int32_t kMost = 10000, kAbsurd = 100000;  // nobody sees more, and it would take seconds to begin
   constexpr uint32_t kStep = 80;
   const int32_t count = std::min(args.number(0), kMost);
-  if (!page || count < 1) return 1;
+  if (!page || count < 1) return refuse(1, "its count is below 1");
   if (!pages_.Take(page, args.flag(5), args.flag(6))) return refuse(2, kNoNextPage);
-  if (args.number(0) > kAbsurd) return 4;
+  if (args.number(0) > kAbsurd) return refuse(4, "its count is too large");
   for (int i = 0; weather_.pictures && i < weather_.kinds; ++i) {
     char name[32];
     std::snprintf(name, sizeof(name), weather_.pictures, i);
