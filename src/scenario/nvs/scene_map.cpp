@@ -185,10 +185,10 @@ static uint32_t codeSum(const SceneScan& scan) {
 }
 
 // Saves keep these sums, so they must be made of the same for ever. Numbers of places, messages and flags change.
-std::vector<SceneMap::Step> SceneMap::steps() const {
+std::vector<SceneMap::Step> SceneMap::steps(uint32_t from, uint32_t to) const {
   std::vector<Step> steps;
-  uint32_t next = 0;
-  look(0, offsetOf(kAll), [&](SceneScan::Item item, const SceneScan& scan) {
+  uint32_t next = from;
+  look(from, to, [&](SceneScan::Item item, const SceneScan& scan) {
     const auto behind = static_cast<uint32_t>(scan.position());
     const auto add = [&](uint32_t sum) { steps.push_back({behind, std::max(sum, 1u), next, 0, {}}); };
     if (item == SceneScan::Item::kText) return add(checksum(asBytes(scan.text)));
@@ -220,8 +220,7 @@ PlaceNeighbours SceneMap::markNeighbours(uint32_t offset) const {
   // Of its own part: the others may stand in any order.
   const uint32_t last = offset - (offset > 0), end = endOfPart(last);
   const auto begin = std::ranges::upper_bound(parts_, last, {}, &Label::second) - 1;
-  std::vector<Step> all = steps();
-  std::erase_if(all, [&](const Step& step) { return step.behind <= begin->second || step.behind > end; });
+  const std::vector<Step> all = steps(begin->second, end);
   const auto next = std::ranges::upper_bound(all, offset, {}, &Step::behind);
   auto before = neighbours.before.rbegin();
   for (auto step = next; step != all.begin() && before != neighbours.before.rend();) *before++ = (--step)->sum;
@@ -335,7 +334,7 @@ std::optional<uint32_t> SceneMap::findAmong(const PlaceNeighbours& neighbours, u
                                             uint32_t target, const Leads& leads) const {
   constexpr size_t kReach = 2 * PlaceNeighbours::kAround;
   constexpr int32_t kLeast = 3;
-  const std::vector<Step> all = steps();
+  const std::vector<Step> all = steps(0, offsetOf(kAll));
   const bool isCalled = std::ranges::any_of(all, [&](const Step& step) { return step.target == target; });
   const auto isOwn = [&](const Step& step) {
     if (target == 0) return step.sum == neighbours.before.back() ? Leading::kYes : Leading::kNo;

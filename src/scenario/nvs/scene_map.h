@@ -106,7 +106,8 @@ class SceneMap {
     uint32_t target = 0;
     std::optional<SceneWay> call;
   };
-  std::vector<Step> steps() const;  // what the player sees and what is done, in the order of the text
+  std::vector<Step> steps(uint32_t from,
+                          uint32_t to) const;  // what the player sees and what is done, in the order of the text
   std::optional<uint32_t> findAmong(const PlaceNeighbours& neighbours, uint32_t from, uint32_t to, uint32_t target,
                                     const Leads& leads) const;
   uint32_t targetOf(const SceneScan& call) const;

@@ -251,16 +251,20 @@ int TobFile::SaveState(ByteWriter& to, Address place) const {
 // the place.
 void TobFile::SaveTraces(ByteWriter& to, Address place) const {
   if (!current_) return;
-  to.write(current_->map().markPlace(place - begin()));
+  std::vector<PlaceNeighbours> neighbours;
+  const auto mark = [&](const SceneMap& map, uint32_t offset) {
+    to.write(map.markPlace(offset));
+    return map.markNeighbours(offset);
+  };
+  const PlaceNeighbours here = mark(current_->map(), place - begin());
   const Blocks files = filesOf(stack_, kept_, returns_, position_);
   for (size_t i = 0; i < returns_.size(); ++i) {
     to.u32(files[i] ? files[i]->sum : 0);
     to.i32(returns_[i].message);
-    to.write(files[i] ? files[i]->map().markPlace(returns_[i].offset) : PlaceTrace());
+    neighbours.push_back(mark(files[i] ? files[i]->map() : SceneMap({}, {}, {}), returns_[i].offset));
   }
-  for (size_t i = 0; i < returns_.size(); ++i)
-    to.write(files[i] ? files[i]->map().markNeighbours(returns_[i].offset) : PlaceNeighbours());
-  to.write(current_->map().markNeighbours(place - begin()));
+  for (const PlaceNeighbours& each : neighbours) to.write(each);
+  to.write(here);
 }
 
 std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) const {
