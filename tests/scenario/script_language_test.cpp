@@ -113,6 +113,8 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"const A = 1\nA = 2", "t:2: 'A' is a constant"},
       {"save a = text[4]\nif a == \"x\" { }", "t:2: '==' compares numbers; CompareText"},
       {"local a = \"x\" + \"y\"", "'+' adds numbers; AppendText"},
+      {"local a = 2\na *= 1.5", "t:2: '*' works on whole numbers, and 1.5 has a fraction"},
+      {"StartLayerEffect(1, \"bg_zoom\", 1, 2, 3, 4, 5, 6)", "what it begins is bg_zoom(x, y,"},
       {"jump TITLE", "there is no variable or constant 'TITLE'; a text stands in quotes"},
       {"wihle 1 { }", "no statement begins with 'wihle'; is 'while' meant?"},
       {"local gold\nif gold = 5 { }", "t:2: '=' gives a variable a value; '==' compares"},

@@ -103,7 +103,7 @@ Backgrounds
       below 1 only where the picture is larger than the screen
   BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page): x, y shift it
   BgPanime("motion", time=1000, fill, composed, overlay, page, slot=-1), BgPanimeNow("motion", page): what is seen moves
-      over the picture (gamekit help effects), with `composed` 1 the people, too
+      over the picture (gamekit help effects), with `composed` 1 the people, too, who then stand as before
   BgBlurA(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, smooth, page)
   BgBlurB(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, mirrorX, mirrorY,
       smooth, delay, page, wait, skip)

@@ -420,6 +420,7 @@ std::vector<Expression> CodeMaker::fitArguments(const Expression& call, const Co
     call.place.fail("the command is " + use.text +
                     (amongOptional ? "; what [ ] holds is given whole or not at all" : ""));
   }
+  if (effect && words > own + effect->words.size()) call.place.fail("what it begins is " + effect->text);
   // Effects know nothing absent: they get what is usual.
   constexpr size_t kMostOfEffects = 20;
   while (effect && words < own + effect->words.size()) add(effect->usual(words - own, call.place));

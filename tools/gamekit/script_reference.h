@@ -33,7 +33,8 @@ inline constexpr char kScriptReference[] = R"help(A script is a text in UTF-8; a
   speaker "山田", "？？？", "YMD"     a voice group: name, name before the first word, beginnings of its voice files.
                                     With the first one, only voices of speakers are heard
 
-1.5 is a single-precision number, 1.5d a double that takes two argument words. -7 / 3 is -2, -7 % 3 -1 and -7 mod 3 2.
+1.5 is a single-precision number, 1.5d a double that takes two argument words. Only commands take these: + - * / and the
+like work on whole numbers. -7 / 3 is -2, -7 % 3 -1 and -7 mod 3 2.
 
 Two variables are always there. retNvsExp tells how the scene of NvsRunScript has ended: 0 at its end, 1 the player
 begins again, 2 he has loaded a save and 3 he goes back to the last choice, 4 it has paused, -1 he ends the program,

@@ -401,6 +401,7 @@ class Parser {
         if (runsCode(target)) first.place.fail("what stands in these brackets would run twice");
         Expression sum{Expression::kBinary, first.place, sign.substr(0, 1)};
         sum.parts = {target, std::move(value)};
+        checkTexts(sum, false);
         value = std::move(sum);
       }
       result.kind = Statement::kAssign;
@@ -438,6 +439,11 @@ class Parser {
       both.place.fail("'" + both.text + "' compares numbers; CompareText(a, b) is 0 when two texts are the same");
     if (both.text == "+" && std::ranges::all_of(both.parts, isText))
       both.place.fail("'+' adds numbers; AppendText and FormatText put texts together");
+    const auto hasFraction = [](const Expression& part) {
+      return part.kind == Expression::kNumber && !part.text.starts_with("0x") && part.text.find('.') != part.text.npos;
+    };
+    if (const auto real = std::ranges::find_if(both.parts, hasFraction); real != both.parts.end())
+      real->place.fail("'" + both.text + "' works on whole numbers, and " + real->text + " has a fraction");
   }
 
   // Operators that bind equally stand in one row, the weakest first.
