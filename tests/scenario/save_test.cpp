@@ -86,6 +86,7 @@ TEST_F(SaveTest, GoesOnWhereItWas) {
       {kQuestion, 400, "どれ？\n1\n", "どれ？/?1/1/"},  // the question is read
       {kQuestion, 900, "どれ？\n1\n", "どれ？/?1/1/"},  // and to be answered
       {"? 一\n? 二\n\n[PrintNumber answer]", 400, "1\n", "?1/1/"},
+      {"[Choice _, \"\", \"二\"]\n[WaitChoice]\n[PrintNumber answer]", 400, "1\n", "?1/1/"},
       {"あ[script SaveSlot(0, 1)]い\n\nう", 0, "あい\nう\n", "あい/う/"},
       {"あ\n\n[script SaveSlot(0, 1)\ngold += 1]い\n\n[PrintNumber gold]", 0, "い\n7\n", "あ/い/7/"},
       {"あ\n\n[Call \"b\"]い\n\n[Return]\n*b\nう\n\n[Return]", 900, "う\nい\n", "あ/う/い/"},

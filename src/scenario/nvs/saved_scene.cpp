@@ -85,7 +85,6 @@ void readChoices(ByteReader& from, SavedScene& scene) {
     choice.value = from.i32();
     choice.disabled = from.u8() != 0;
     choice.text = from.shortText();
-    if (choice.text.empty()) from.fail();
   }
 }
 
