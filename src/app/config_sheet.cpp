@@ -14,8 +14,9 @@ enum Page : uint8_t { kKeyboard, kMouseAndJoystick, kOther, kWindow, kPageCount 
 ConfigSheet::ConfigSheet(GameApp& app) : app_(app), edited_(app.settings.config), stick_(app.platform.joysticks()) {}
 
 void ConfigSheet::Run() {
-  const int32_t result =
-      app_.platform.dialogs().sheet(sjis("入力・その他設定"), "settings", [this](Sheet& sheet) { Draw(sheet); });
+  const PointerGoes pointer = app_.settings.screen.autoPointerMove ? PointerGoes::kToMiddle : PointerGoes::kNowhere;
+  const int32_t result = app_.platform.dialogs().sheet(sjis("入力・その他設定"), "settings", pointer,
+                                                       [this](Sheet& sheet) { Draw(sheet); });
   result == 1 ? apply() : app_.movies.SetVolume(static_cast<int32_t>(app_.settings.config.movieVolume));
 }
 

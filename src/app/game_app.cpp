@@ -2,7 +2,6 @@
 
 #include <atomic>
 
-#include "app/input_settings.h"
 #include "app/start_up.h"
 #include "framework/idle_drawing.h"
 #include "platform/encoding.h"
@@ -39,8 +38,8 @@ GameServices GameApp::services() {
 }
 
 void GameApp::ApplyInputSettings() {
-  ApplyKeyboardBindings(settings.config, keys);
-  ApplyMouseJoystickBindings(settings.config, input, keys);
+  inputSettings.ApplyKeyboardBindings(settings.config, keys);
+  inputSettings.ApplyMouseJoystickBindings(settings.config, input, keys);
   if (!settings.user.useJoystick) input.SetJoysticksOn(false);
 }
 

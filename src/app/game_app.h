@@ -19,6 +19,7 @@
 #include <vector>
 
 #include "app/frame_loop.h"
+#include "app/input_settings.h"
 #include "app/messages.h"
 #include "app/screen_output.h"
 #include "app/settings_store.h"
@@ -63,6 +64,7 @@ class GameApp {
   FileSystem files{platform.disk(), platform.system()};
   InputManager input{platform.window(), platform.joysticks()};
   KeyBindingTable keys{&input};
+  InputSettings inputSettings;
   TextInput typing{platform.window()};
   Messages messages{platform.dialogs()};
   SettingsStore store{files, messages};

@@ -13,7 +13,8 @@ VersionDialog::VersionDialog(GameApp& app)
     : app_(app), report_(SystemReport(app, app.settings.config.versionDetails != 0)) {}
 
 void VersionDialog::Run() {
-  app_.platform.dialogs().sheet(sjis("バージョン情報"), "version", [this](Sheet& sheet) { Draw(sheet); });
+  const PointerGoes pointer = app_.settings.screen.autoPointerMove ? PointerGoes::kToLastButton : PointerGoes::kNowhere;
+  app_.platform.dialogs().sheet(sjis("バージョン情報"), "version", pointer, [this](Sheet& sheet) { Draw(sheet); });
 }
 
 void VersionDialog::Draw(Sheet& sheet) {

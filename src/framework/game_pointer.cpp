@@ -84,7 +84,7 @@ bool GamePointer::updateWindowed() {
     constexpr PointerEdge kSides[3][3] = {
         {kTopLeft, kTop, kTopRight}, {kLeft, kNone, kRight}, {kBottomLeft, kBottom, kBottomRight}};
     edge_ = kSides[at.y < 0 ? 0 : at.y < size.height ? 1 : 2][at.x < 0 ? 0 : at.x < size.width ? 1 : 2];
-    mouse_.Clear();  // whoever holds a button outside may let it go unseen
+    mouse_.Leave();
   }
   return leave();
 }

@@ -80,8 +80,14 @@ int32_t MouseInput::FirstPressed() const {
 int32_t MouseInput::GetWheel() const { return outside() ? 0 : wheel_; }
 
 void MouseInput::Clear() {
-  held_ = pressed_ = nextPressed_ = 0;
+  held_ = pulled_ = pressed_ = nextPressed_ = 0;
   wheel_ = wheelBefore_ = nextWheel_ = forgottenWheel_ = 0;
+}
+
+void MouseInput::Leave() {
+  const uint8_t pulled = held_ | pulled_;
+  Clear();
+  pulled_ = pulled;
 }
 
 void MouseInput::Update() {
@@ -105,6 +111,7 @@ void MouseInput::OnButton(int32_t code, bool down) {
     nextPressed_ |= bit;
   } else {
     held_ &= ~bit;
+    pulled_ &= ~bit;
   }
 }
 

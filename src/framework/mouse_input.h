@@ -38,6 +38,9 @@ class MouseInput : public InputDevice {
   int32_t FirstDown() const override;
   int32_t FirstPressed() const override;
   void Clear() override;
+  // The pointer has left the game screen: nothing is held any more but what the player pulls along.
+  void Leave();
+  bool IsPulling(int32_t code) const { return code >= 0 && code <= kMiddle && (held_ | pulled_) >> code & 1; }
   void Update() override;
   void ForgetPresses() override;
   int32_t GetWheel() const;                  // of this frame, 120 a step, up is positive
@@ -72,7 +75,7 @@ class MouseInput : public InputDevice {
   Window& window_;
   Point position_{-2, -2};
   uint8_t kind_ = 2;
-  uint8_t held_ = 0, pressed_ = 0, nextPressed_ = 0;  // a bit for each button
+  uint8_t held_ = 0, pulled_ = 0, pressed_ = 0, nextPressed_ = 0;  // a bit for each button
   int32_t wheel_ = 0, wheelBefore_ = 0, nextWheel_ = 0;
   int32_t forgottenWheel_ = 0;  // what it was in this frame
 

@@ -27,6 +27,9 @@ struct BoxRequest {
   bool movePointer = false;  // puts the pointer on the first button
 };
 
+// Where the pointer is put when a sheet opens.
+enum class PointerGoes : uint8_t { kNowhere, kToMiddle, kToLastButton };
+
 struct TextRequest {
   std::string title, text, value;
   uint32_t maximumBytes = 0;      // 0: no limit; cut between characters
@@ -92,7 +95,8 @@ class Dialogs {
   virtual std::optional<std::string> saveFile(const FileRequest& request) = 0;
   virtual std::optional<std::string> chooseFolder(const FileRequest& request) = 0;
   // `name` identifies the sheet to a rehearsal, whose answer is the result; 0 when closed without one.
-  virtual int32_t sheet(const std::string& title, const std::string& name, const std::function<void(Sheet&)>& draw) = 0;
+  virtual int32_t sheet(const std::string& title, const std::string& name, PointerGoes pointer,
+                        const std::function<void(Sheet&)>& draw) = 0;
   virtual bool open() const = 0;  // a dialog is being shown
   // Who is asked, above the open dialog, when the player wants to close the window meanwhile. True: the program ends,
   // and no dialog is answered any more.

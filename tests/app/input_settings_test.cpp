@@ -12,16 +12,16 @@ namespace {
 
 constexpr int32_t kKeyboard = 0, kMouse = 1;
 
-struct InputSettings : testing::Test {
-  InputSettings() {
+struct PlayersInput : testing::Test {
+  PlayersInput() {
     input.CreateDevices(2, 2);
     keys.Allocate(kActionCount);
     keys.BindDefaults();
     apply();
   }
   void apply() {
-    ApplyKeyboardBindings(config, keys);
-    ApplyMouseJoystickBindings(config, input, keys);
+    settings.ApplyKeyboardBindings(config, keys);
+    settings.ApplyMouseJoystickBindings(config, input, keys);
   }
   std::vector<int> codes(int32_t action, int32_t device) {
     std::vector<int> result;
@@ -35,9 +35,10 @@ struct InputSettings : testing::Test {
   InputManager input{platform->window(), platform->joysticks()};
   KeyBindingTable keys{&input};
   AppConfig config;
+  InputSettings settings;
 };
 
-TEST_F(InputSettings, ThePlayersKeyStandsBesideTheFixedOnes) {
+TEST_F(PlayersInput, ThePlayersKeyStandsBesideTheFixedOnes) {
   using Codes = std::vector<int>;
   EXPECT_EQ(codes(kActionDecide, kKeyboard), (Codes{28, 156, 44}));
   EXPECT_EQ(codes(kActionCancel, kKeyboard), (Codes{1, 45}));
@@ -55,7 +56,7 @@ TEST_F(InputSettings, ThePlayersKeyStandsBesideTheFixedOnes) {
   EXPECT_EQ(codes(kActionCancel, kKeyboard), (Codes{1, 46}));
 }
 
-TEST_F(InputSettings, AButtonHasOneAction) {
+TEST_F(PlayersInput, AButtonHasOneAction) {
   EXPECT_EQ(codes(kActionSystemMenu, kMouse), std::vector<int>{MouseInput::kRight});
   EXPECT_EQ(codes(kActionTextHistory, kMouse), std::vector<int>{MouseInput::kWheelUp});
   EXPECT_EQ(codes(kActionNextPage, kMouse), std::vector<int>{MouseInput::kWheelDown});
@@ -69,6 +70,18 @@ TEST_F(InputSettings, AButtonHasOneAction) {
   EXPECT_EQ(codes(kActionLoad, kMouse), std::vector<int>{MouseInput::kRight});
   EXPECT_EQ(codes(kActionTextBack, kMouse), std::vector<int>{MouseInput::kWheelUp});
   EXPECT_EQ(codes(kActionTextHistory, kMouse).size() + codes(kActionNextPage, kMouse).size(), 0u);
+}
+
+TEST_F(PlayersInput, WhatScriptsHaveBoundStays) {
+  using Codes = std::vector<int>;
+  key(kActionSave) = 0;
+  config.joystickButtons[kActionSave - kActionDecide] = 0;
+  apply();
+  keys.Bind(kActionSave, kKeyboard, 31);
+  keys.Bind(kActionSave, kMouse, MouseInput::kMiddle);
+  apply();
+  EXPECT_EQ(codes(kActionSave, kKeyboard), Codes{31});
+  EXPECT_EQ(codes(kActionSave, kMouse), Codes{MouseInput::kMiddle});
 }
 
 }  // namespace

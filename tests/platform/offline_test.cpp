@@ -100,7 +100,7 @@ TEST(Offline, AnswersDialogsAsTold) {
   EXPECT_EQ(dialogs.openFile(file), std::nullopt) << "no such file";
   EXPECT_EQ(dialogs.saveFile(file), folder + "/new.txt");
   EXPECT_EQ(dialogs.chooseFolder(file), std::nullopt);
-  EXPECT_EQ(dialogs.sheet("Settings", "sheet", [](Sheet& sheet) { sheet.text("row"); }), 3);
+  EXPECT_EQ(dialogs.sheet("Settings", "sheet", PointerGoes::kNowhere, [](Sheet& sheet) { sheet.text("row"); }), 3);
   EXPECT_FALSE(dialogs.box(box)) << "no answer is left";
   EXPECT_EQ(answers,
             (std::vector<std::string>{"box: yes", "box: no", "text: text abcdef", "file: file old.txt", "file: cancel",

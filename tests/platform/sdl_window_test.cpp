@@ -334,7 +334,7 @@ TEST_F(SdlWindowTest, SheetsAreWorkedByTheKeyboardAlone) {
     EXPECT_TRUE(screen_.waitFor([&] { return dialogs().open(); }));
     screen_.act("key Right key Right key Tab key space key Tab key Up key Tab key Return key F5 key Tab key Return");
   });
-  EXPECT_EQ(dialogs().sheet(sjis("設定"), "settings",
+  EXPECT_EQ(dialogs().sheet(sjis("設定"), "settings", PointerGoes::kNowhere,
                             [&](Sheet& sheet) {
                               sheet.slider(sjis("音量"), volume, {0, 11});
                               sheet.check(sjis("早送り"), skip);
@@ -534,7 +534,7 @@ TEST_F(SdlWindowTest, SheetsSeeJoystickButtons) {
     screen_.waitFor([&] { return screen_.find(kMarkedButton).width() > 0; });
     SDL_JoystickSetVirtualButton(hand, 3, 1);
   });
-  EXPECT_EQ(dialogs().sheet(sjis("設定"), "settings",
+  EXPECT_EQ(dialogs().sheet(sjis("設定"), "settings", PointerGoes::kNowhere,
                             [&](Sheet& sheet) {
                               sheet.button(sjis("ボタン"));
                               const std::optional<JoystickState> state = joysticks.read(pad.id);

@@ -272,7 +272,8 @@ void ScrollBar::endPress() {
 bool ScrollBar::OnPointerButtons(int32_t x, int32_t y, const MouseInput& mouse) {
   const int32_t at = along(x, y);
   if (state_ == ButtonState::kPressed) {
-    mouse.IsDown(MouseInput::kLeft) ? hold(at) : endPress();
+    const bool held = pressed_ == Region::kThumb ? mouse.IsPulling(MouseInput::kLeft) : mouse.IsDown(MouseInput::kLeft);
+    held ? hold(at) : endPress();
     return true;
   }
   if (state_ == ButtonState::kHover && scrolls() && mouse.IsPressed(MouseInput::kLeft) && press(at)) return true;

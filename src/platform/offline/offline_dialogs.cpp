@@ -119,7 +119,8 @@ std::optional<std::string> OfflineDialogs::chooseFolder(const FileRequest& reque
   return file(request, true, true);
 }
 
-int32_t OfflineDialogs::sheet(const std::string&, const std::string& name, const std::function<void(Sheet&)>& draw) {
+int32_t OfflineDialogs::sheet(const std::string&, const std::string& name, PointerGoes,
+                              const std::function<void(Sheet&)>& draw) {
   UntouchedSheet sheet;
   {
     ScopedHold hold(lock_);

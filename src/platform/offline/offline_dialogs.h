@@ -19,7 +19,8 @@ class OfflineDialogs : public Dialogs {
   std::optional<std::string> openFile(const FileRequest& request) override;
   std::optional<std::string> saveFile(const FileRequest& request) override;
   std::optional<std::string> chooseFolder(const FileRequest& request) override;
-  int32_t sheet(const std::string& title, const std::string& name, const std::function<void(Sheet&)>& draw) override;
+  int32_t sheet(const std::string& title, const std::string& name, PointerGoes pointer,
+                const std::function<void(Sheet&)>& draw) override;
   bool open() const override;
 
  private:

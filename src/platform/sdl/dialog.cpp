@@ -38,9 +38,9 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
   window_.beginModal(*this);
   begun_ = true;
   describe();
-  if (movePointer) {
-    const ImVec2 button = controls_.firstButton();
-    SDL_WarpMouseInWindow(screen_->window(), static_cast<int>(button.x), static_cast<int>(button.y));
+  if (pointer) {
+    const ImVec2 place = pointer();
+    SDL_WarpMouseInWindow(screen_->window(), static_cast<int>(place.x), static_cast<int>(place.y));
     movedPointer_ = SDL_GetTicks();
   }
   while (!answered()) {

@@ -14,15 +14,18 @@ class Dialog final : public Modal {
   explicit Dialog(SdlWindow& window);
   ~Dialog() override;
 
-  std::string title;            // code page 932
-  bool cross = false;           // may be closed by a cross in the corner
-  bool movePointer = false;     // to the first button
-  std::optional<Point> corner;  // in window pixels; else in the middle
-  int32_t width = 0;            // in window pixels; 0: as it needs
+  std::string title;                // code page 932
+  bool cross = false;               // may be closed by a cross in the corner
+  std::function<ImVec2()> pointer;  // where it is put, once the dialog stands; empty: it stays
+  std::optional<Point> corner;      // in window pixels; else in the middle
+  int32_t width = 0;                // in window pixels; 0: as it needs
 
   // Shows what `draw` describes until it closes the controls with a result. Nothing when that never happened: no
   // display, the session's end, or the cross.
   std::optional<int32_t> run(const std::function<void(Controls&)>& draw);
+
+  const Controls& controls() const { return controls_; }
+  ImVec2 middle() const { return {panelFrom_.x + panelSize_.x / 2, panelFrom_.y + panelSize_.y / 2}; }
 
   uint32_t windowId() const override { return screen_ ? screen_->id() : 0; }
   void handle(const SDL_Event& event) override;

@@ -91,7 +91,7 @@ bool SdlDialogs::box(BoxRequest& request) {
   return ask(request.title, request.text, [&] {
     Dialog dialog(window_);
     dialog.title = request.title;
-    dialog.movePointer = request.movePointer;
+    if (request.movePointer) dialog.pointer = [&] { return dialog.controls().firstButton(); };
     bool first = true;
     const std::optional<int32_t> pressed = dialog.run([&](Controls& controls) {
       drawIcon(request.icon);
@@ -162,12 +162,15 @@ std::optional<std::string> SdlDialogs::chooseFolder(const FileRequest& request) 
   return path;
 }
 
-int32_t SdlDialogs::sheet(const std::string& title, const std::string& name, const std::function<void(Sheet&)>& draw) {
+int32_t SdlDialogs::sheet(const std::string& title, const std::string& name, PointerGoes pointer,
+                          const std::function<void(Sheet&)>& draw) {
   int32_t result = 0;
   ask(title, name, [&] {
     Dialog dialog(window_);
     dialog.title = title;
     dialog.cross = true;
+    if (pointer == PointerGoes::kToMiddle) dialog.pointer = [&] { return dialog.middle(); };
+    if (pointer == PointerGoes::kToLastButton) dialog.pointer = [&] { return dialog.controls().lastButton(); };
     result = dialog
                  .run([&](Controls& controls) {
                    draw(controls);

@@ -18,7 +18,8 @@ class SdlDialogs final : public Dialogs {
   std::optional<std::string> openFile(const FileRequest& request) override;
   std::optional<std::string> saveFile(const FileRequest& request) override;
   std::optional<std::string> chooseFolder(const FileRequest& request) override;
-  int32_t sheet(const std::string& title, const std::string& name, const std::function<void(Sheet&)>& draw) override;
+  int32_t sheet(const std::string& title, const std::string& name, PointerGoes pointer,
+                const std::function<void(Sheet&)>& draw) override;
   bool open() const override { return open_ > 0; }
   void setClosing(std::function<bool()> closing) override { window_.closing = std::move(closing); }
 

@@ -67,6 +67,10 @@ TEST_F(ScrollBars, AnswerThePointer) {
   EXPECT_EQ(bar->value(), 80);
   layer.move({400, 400}).frame();
   EXPECT_EQ(bar->value(), 80);  // the pointer is still behind the place where it took the thumb
+  layer.input.mouse.Leave();    // it may even leave the window, and come back
+  layer.move({110, 112}).frame();
+  EXPECT_EQ(bar->thumbOffset(), 32);
+  layer.move({400, 400}).frame();
   layer.release().frame();
   layer.frame();
   EXPECT_FALSE(layer.HoldsCapture(bar));
