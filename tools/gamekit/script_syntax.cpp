@@ -442,7 +442,7 @@ class Parser {
     const auto hasFraction = [](const Expression& part) {
       return part.kind == Expression::kNumber && !part.text.starts_with("0x") && part.text.find('.') != part.text.npos;
     };
-    if (const auto real = std::ranges::find_if(both.parts, hasFraction); real != both.parts.end())
+    if (const auto real = std::ranges::find_if(both.parts, hasFraction); !compares && real != both.parts.end())
       real->place.fail("'" + both.text + "' works on whole numbers, and " + real->text + " has a fraction");
   }
 
