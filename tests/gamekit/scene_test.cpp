@@ -54,6 +54,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"[Wait 0.5]", "A:1: 'time' takes a whole number"},
       {"[Wait hero]", "A:1: 'time' takes a number, and 'hero' is a text"},
       {"[SpCfade 0, 5]", "A:1: 'picture' takes a text in quotes"},
+      {"{hero}さん", "A:1: variables are shown by [PrintText hero]"},
       {"[PrintText gold]", "A:1: 'text' takes a text, and 'gold' is a number; FormatText"},
       {"[BgZoom \"fast\"]", "A:1: 'zoom' takes a number"},
       {"[if gold == 5 && gold == 1]\n[end]", "A:1: '&&' means nothing here: write 'and'"},

@@ -158,6 +158,8 @@ class SceneMaker {
         at += 2;
       } else if (c == '{') {
         const size_t bar = line.find('|', at), end = line.find('}', at);
+        if (const std::string name(line.substr(at + 1, end - at - 1)); project_.variableIndex(name) >= 0)
+          place_.fail("variables are shown by [PrintText " + name + "] and [PrintNumber " + name + "]");
         if (bar > end || end == std::string::npos) place_.fail("ruby looks like {漢字|かんじ}; \\{ is a {");
         write(true);
         if (!std::exchange(begun, true)) beginLine();

@@ -34,7 +34,7 @@ Most scenes live on these:
   [SpCfade 0, "CG/HARU.YMG", 1]           person 0 comes, to the left; [SpCfade 0, "CG/HARU2.YMG"] then changes
                                           the face, and [SpCfade 0, ""] makes the person leave
   [SetBgImage "CG/SEA.YMG", 1]            another background and a person on the next page,
-  [SpCfade 0, "CG/HARU.YMG", 1, 0, _, 1]
+  [SpCfade 0, "CG/HARU.YMG", 1, _, _, 1]
   [Cross]                                 and both are seen at once
   [PlayBgm 3, 1000]                       BGM/BGM03.OGG, faded in, over and over; 0 ends the music
   [PlaySound "SE/BELL.OGG"]               on channel 0; [StopSound 0] ends it
