@@ -30,8 +30,8 @@ inline constexpr char kScriptReference[] = R"help(A script is a text in UTF-8; a
     return left + 1
   }
   flags 200, 10                     sizes of the two flag sets that are kept for this script
-  speaker "山田", "？？？", "YMD"     a voice group: name, name before the first word, beginnings of its voice files.
-                                    With the first one, only voices of speakers are heard
+  speaker "山田", "？？？", "YMD"     a voice in the player's settings: its name, the one before it is first heard, and
+                                    how its files begin. With one such line, only voices of speakers are heard
 
 1.5 is a single-precision number, 1.5d a double that takes two argument words. Only commands take these: + - * / and the
 like work on whole numbers. -7 / 3 is -2, -7 % 3 -1 and -7 mod 3 2.
