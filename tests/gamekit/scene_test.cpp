@@ -172,12 +172,15 @@ TEST(SceneSources, MissingNamesAreTold) {
             std::vector<std::string>({"A:2: there is no picture CG/SEE.YMG in the game's folder",
                                       "A:3: there is no music BGM/BGM03.OGG in the game's folder",
                                       "A:1: there is no voice VOICE/V.OGG in the game's folder"}));
-  const char* const without = "[SetBgImage \"SEA.YMG\"]\n[SetBgImage \"CG/SEA.PNG\"]\n[SetBgImage \"sea\"]";
+  const char* const without =
+      "[SetBgImage \"SEA.YMG\"]\n[SetBgImage \"CG/SEA.PNG\"]\n[SetBgImage \"sea\"]\n"
+      "[script StartLayerEffect(GetScreenImage(), \"staff\", \"ROLL.TXT\")]";
   makeScene(project, "A", without);
   EXPECT_EQ(missing(project.takeMentions(), game),
             std::vector<std::string>({"A:1: there is no picture SEA.YMG in the game's folder; is 'CG/SEA.YMG' meant?",
                                       "A:2: games show no .PNG files: gamekit picture makes one that ends with .YMG",
-                                      "A:3: there is no picture sea in the game's folder; is 'CG/SEA.YMG' meant?"}));
+                                      "A:3: there is no picture sea in the game's folder; is 'CG/SEA.YMG' meant?",
+                                      "A:4: there is no layout ROLL.TXT in the game's folder"}));
   game.searched = {"CG"};
   makeScene(project, "A", "[SetBgImage \"SEA.YMG\"]");
   EXPECT_EQ(missing(project.takeMentions(), game).size(), 0u);

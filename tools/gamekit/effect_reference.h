@@ -27,6 +27,12 @@ makes the effect's name as it runs, give all of them.) Times are in milliseconds
 it can; `fill` 1 gives the background's colour to what the picture leaves free; `shown` and `next` are the canvas and
 the one that PairCanvas has given it: quake, noise and weather need both. RemoveTask(&effect) ends an effect at once;
 ControlLayerEffect(effect, 0) lets one that goes on for ever end its round, all but "bg_anime", "bg_panime" and "noise".
+A scene does it so, and goes on when the effect has ended:
+
+  [script
+  local roll = StartLayerEffect(GetScreenImage(), "staff", "STAFF.TXT")
+  while IsTaskRunning(roll) { yield }
+  ]
 
   bg_zoom(x, y, .zoom=1, .acceleration, time=1000)
   bg_rot(x, y, angle, .scale=1, .acceleration, time=1000): 512 steps make a turn, and x, y shift the picture

@@ -406,6 +406,7 @@ std::vector<Expression> CodeMaker::fitArguments(const Expression& call, const Co
   };
   for (const Expression& each : call.parts) {
     if (words >= own) {
+      if (effect && words - own < effect->words.size()) names_.mention(effect->words[words - own].name, each);
       add(effect ? effect->fit(words - own, each, shared, kindOfLocal(each)) : each);
       continue;
     }
