@@ -13,7 +13,7 @@
 namespace vn {
 namespace {
 
-constexpr int32_t kDown = 208;
+constexpr int32_t kDown = 208, kInsert = 210, kEscape = 1, kMenuKey = 50;
 constexpr const char* kThreePages = "あいうえおかきくけこ\n\nさしすせそ\n\nたちつてと";
 
 TEST(SceneRun, ClicksFirstFinishAPageAndThenTurnIt) {
@@ -26,6 +26,22 @@ TEST(SceneRun, ClicksFirstFinishAPageAndThenTurnIt) {
   EXPECT_EQ(game.read("A"), 0);
   EXPECT_EQ(game.told(), "あいうえおかきくけこ 16\nさしすせそ 1024\nたちつてと 2032\n");
   EXPECT_LT(game.time(), 3100u);
+}
+
+// Also the click that comes together with the last letter.
+TEST(SceneRun, NoClickTurnsAPageThatStillComes) {
+  for (uint32_t time = 200; time < 500; time += 16) {
+    SceneReader game;
+    game.scene("A", kThreePages);
+    bool comes = false;
+    game.at(time, [&] {
+      comes = game.game->scene->windows.message().revealing();
+      game.click();
+    });
+    game.at(time + 100, [&] { game.stop.Quit(); });
+    game.read("A");
+    EXPECT_EQ(std::ranges::count(game.pages(), '\n'), comes ? 1 : 2) << time;
+  }
 }
 
 TEST(SceneRun, AMarkTellsThatThePageWaits) {
@@ -496,6 +512,29 @@ TEST(SceneRun, ChoicesAreNotAnsweredByMistake) {
     }
   };
   EXPECT_FALSE(answered(hold));
+}
+
+// Whatever the keys have opened and closed meanwhile.
+TEST(SceneRun, KeysFindTheirChoiceAgain) {
+  for (const int32_t key : {SceneReader::kHideKey, kInsert, kMenuKey}) {
+    SceneReader game;
+    game.drawWindows();
+    game.keys.Bind(kActionTextHistory, 0, kInsert);
+    game.keys.Bind(kActionSystemMenu, 0, kMenuKey);
+    game.scene("A", "一\n\n二\n? 三 -> out\n? 四\n\n終わり\n\n[Return]\n*out\n違う");
+    game.settings.config.unreadAtOnce = 1;
+    game.at(100, [&] { game.pointer.Park(); });
+    game.at(200, [&] { game.tap(SceneReader::kDecideKey); });
+    game.at(400, [&] { game.tap(SceneReader::kDecideKey); });
+    game.at(1200, [&] { game.tap(kDown); });
+    game.at(1300, [&] { game.pointer.Park(); });
+    game.at(1400, [&] { game.tap(key); });
+    game.at(2400, [&] { game.tap(key == SceneReader::kHideKey ? key : kEscape); });
+    game.at(3400, [&] { game.tap(SceneReader::kDecideKey); });
+    game.at(5000, [&] { game.stop.Quit(); });
+    game.read("A");
+    EXPECT_EQ(game.pages(), "一\n二\n終わり\n") << key;
+  }
 }
 
 TEST(SceneRun, ChoicesCanBeClosedAndAreRemembered) {

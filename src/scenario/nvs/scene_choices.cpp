@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "framework/game_pointer.h"
 #include "framework/settings.h"
 #include "objects/motion/path_motion.h"
 #include "objects/windows/choice_menu.h"
@@ -78,7 +79,12 @@ int SceneRun::WaitChoice() {
     const ScreenInput::Deed deed = game.screenInput.Take();
     int result = kSceneOk;
     chosen = deed.control - kFirstChoiceControl;
-    if (chosen < 0 && serve(deed, result) == PageStep::kEnd) return result;
+    if (chosen >= 0) continue;
+    const int32_t lit = choices.hoveredPart();
+    const PageStep step = serve(deed, result);
+    if (step == PageStep::kEnd) return result;
+    // Who uses the keys finds his place again; the pointer finds its own.
+    if (step == PageStep::kActed && game.pointer.parked()) choices.EnterPart(lit);
   }
   if (config.choiceSound) game.channels.PlayChannel(kYesSound, false);
   if (fadeOtherChoices(chosen) != kWaitOver) return kSceneUnwinds;

@@ -209,7 +209,8 @@ SceneRun::PageStep SceneRun::waitForTurn(int& result) {
   NvsTextWindow& window = scene_.windows.message();
   pageComplete_ = false;
   for (PageStep step = PageStep::kActed; step != PageStep::kSkip;) {
-    window.ShowPageCursor(!window.revealing());  // it waits for the player
+    const bool comes = window.revealing();  // for the player, who has not seen its end
+    window.ShowPageCursor(!comes);          // it waits for him
     if (!passFrame()) {
       result = kSceneUnwinds;
       return PageStep::kEnd;
@@ -218,7 +219,7 @@ SceneRun::PageStep SceneRun::waitForTurn(int& result) {
     step = serve(scene_.game.screenInput.Take(true), result);
     if (step == PageStep::kEnd) return step;
     if (step == PageStep::kNext || (step == PageStep::kNothing && IsHurried(kTextKey))) {
-      if (window.FinishPage()) continue;  // the player sees all of it first
+      if (window.FinishPage() || comes) continue;  // he sees all of it first
       break;
     }
     if (!window.revealing() && autoPlayTurns()) break;
