@@ -20,6 +20,18 @@ inline constexpr Word kLeftOut = 65535;  // a script has not given the argument,
 
 // What both kinds of arguments need; one for the program.
 struct ScriptWorld {
+  // Where the running command has found an object, and where one of another kind than it wants: an image in place of a
+  // sprite. Some commands take several kinds, and ask for one after the other.
+  void noteKind(Address argument, bool isWanted) {
+    if (isWanted) {
+      rightKind = argument;
+      if (wrongKind == argument) wrongKind = 0;
+    } else if (rightKind != argument) {
+      wrongKind = argument;
+    }
+  }
+  Address rightKind = 0, wrongKind = 0;
+
   ScriptMemory memory;
   HandleTable handles{static_cast<uint32_t>(currentMoment().ticks / 10'000'000)};  // another one every second
 };
@@ -73,7 +85,10 @@ class Args {
   Out out(int i) const;
   template <class T>
   T* object(int i) const {  // null for 0, a stale handle or another kind
-    return dynamic_cast<T*>(watched(i));
+    Watched* const there = watched(i);
+    T* const wanted = dynamic_cast<T*>(there);
+    if (there && first_) world_->noteKind(address(i), wanted);
+    return wanted;
   }
   // For commands that take "the address of the variable that holds the handle": the variable.
   Out variable(int i) const { return out(i); }

@@ -26,6 +26,14 @@ Handle HandleTable::handleOf(const Watched* object, Family family) {
   return link->handle;
 }
 
+const char* HandleTable::kindOf(Handle handle) {
+  constexpr const char* kKinds[] = {"an image or canvas", "a display object", "a font", "a sprite",
+                                    "a control",          "a task",           "a wipe", "an animation",
+                                    "a strip of cells",   "a sound",          "a file"};
+  const uint32_t family = handle >> 26 & 15;
+  return family < std::size(kKinds) ? kKinds[family] : "something else";
+}
+
 Watched* HandleTable::object(Handle handle) const {
   const size_t index = handle & 0xFFFF;
   if (!isHandle(handle) || index >= entries_.size()) return nullptr;

@@ -43,6 +43,7 @@ class HandleTable {
   }
   Watched* object(Handle handle) const;
   static bool isHandle(uint32_t word) { return word >= 0x40000000 && word < 0x80000000; }
+  static const char* kindOf(Handle handle);  // "an image"
 
  private:
   struct Entry {

@@ -59,6 +59,24 @@ TEST(GamekitHelp, TellsWhatEffectsUsuallyGet) {
   for (const auto& each : cases) EXPECT_EQ(code(each.written), code(each.inFull)) << each.written;
 }
 
+// So it is with commands that an author gives only the words that he cares for.
+TEST(GamekitHelp, TellsWhatCommandsUsuallyGet) {
+  const std::pair<const char*, const char*> cases[] = {
+      {R"s(CreateHotSpot(1, 2, 3, 4))s", R"s(CreateHotSpot(1, 2, 3, 4, -2, -2, 1, 1))s"},
+      {R"s(CreateSurfaceSprite(1, 2, "A.YMG", 1))s", R"s(CreateSurfaceSprite(1, 2, "A.YMG", 1, 1, 2, -1, -1, 0))s"},
+      {R"s(MoveSpriteAlongText(x, 5, "(1,1,1)", 0, 0, 0, 0, 0.5))s",
+       R"s(MoveSpriteAlongText(x, 5, "(1,1,1)", 0, 0, 0, 0, "0.5", 0, 0))s"},
+      {R"s(SetSpriteImage(x, x))s", R"s(SetSpriteImage(x, x, -1))s"}};
+  for (const auto& [written, inFull] : cases) {
+    const auto code = [](const char* call) {
+      ScriptProject project;
+      project.add("MAIN", "m", std::string("local x\n") + call);
+      return project.build().at("MAIN.SOB");
+    };
+    EXPECT_EQ(code(written), code(inFull)) << written;
+  }
+}
+
 // The last part of the help for scripts is a whole one.
 TEST(GamekitHelp, ShowsAScriptThatWorks) {
   const std::string_view text = kScriptReference;
@@ -74,6 +92,9 @@ TEST(GamekitHelp, ShowsAScriptThatWorks) {
   EXPECT_EQ(project.build().size(), 2u);
   ScriptProject wrong;
   wrong.add("MAIN", "m", "FillObject(1, 2)");
+  ScriptProject unformatted;
+  unformatted.add("MAIN", "m", "local a[10]\nFormatText(a, \"%d%% of %s\", 1)");
+  EXPECT_THROW(unformatted.build(), ScriptSourceError);
   try {
     wrong.build();
     ADD_FAILURE();

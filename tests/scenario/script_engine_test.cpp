@@ -34,7 +34,7 @@ TEST(ScriptEngine, RefusesRequestsThatDoNotFit) {
     ASSERT_EQ(game.restart(), 0);
     EXPECT_EQ(game.play(), result) << source;
   }
-  EXPECT_NE(game.log.find("Script stopped: SCRIPT\\MAIN.SOB, offset "), std::string::npos);
+  EXPECT_NE(game.log.find("Script stopped: MAIN:1, operation "), std::string::npos);
   EXPECT_NE(game.log.find("SCRIPT\\NONE.SOB cannot be read"), std::string::npos);
   EXPECT_NE(game.log.find("SCRIPT\\BAD.SOB is damaged"), std::string::npos);
   EXPECT_NE(game.log.find("operation 1: a script that calls another must yield"), std::string::npos);

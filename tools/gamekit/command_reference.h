@@ -9,7 +9,7 @@
 //   &x    the address of a variable that the command fills or keeps: &name
 //   $x    room for a text that the command writes: a text variable or an array, without &
 //   *x    anything: numbers of several kinds, or data in memory
-//   x=5   of effects and transitions: what they get when it is left out; 1.0d is a double, which has two words
+//   x=5   what the command, effect or transition gets when it is left out; 1.0d is a double, which has two words
 //
 // A word without the right sign is refused where authors use it rightly, so try each line that you change.
 #pragma once
@@ -19,7 +19,8 @@ namespace vn::gamekit {
 inline constexpr char kCommandReference[] =
     R"help(Commands of scripts, with what they take, in this order: "x" is a text, .x or x. a number that may have a
 fraction, &x the address of a variable that gets a number, $x a variable that gets a text, *x whatever fits, and any
-other x a whole number. [x] may be left out at the end, [x, y] only together, ... are as many more as there are.
+other x a whole number. At the end x=5 may be left out, and is then 5, and so may [x], and [x, y] only together. ... are
+as many more as there are.
 
 Whatever a command makes is a number, too. Keep it in a variable and give it to the commands that name a canvas, an
 image, a font, a sprite, a control or the like. 0 is none: it could not be made, and the log tells why. Whether
@@ -100,8 +101,8 @@ Variables and saves. Scopes: 0 all, 1 `shared`, 2 `save`, 3 `system`; types: 0 a
   SaveSlot(page, slot), LoadSlot(page, slot): 0 when done. Pages 10 and 11 are the automatic and the quick saves, and
       slot -1 there the next one, or the newest. SetLoadSlot(page, slot): the one that LoadSlot(-1, 0) loads
   GetSlotCaption($text, page, slot, lines): title and date of a slot, in one line or with 1 in two; room for 160 bytes
-  ReadSlotInfo(page, slot, [image, $title, $message, $date, wrap]): not 0 when the slot is empty. Each is 0, or a
-      place for it: a surface of 132 x 74 pixels, and room for 44, 144 and 32 bytes; wrap 1: the message in lines
+  ReadSlotInfo(page, slot, [image], [$title], [$message], [$date], [wrap]): not 0 when the slot is empty. Each is 0,
+      or a place for it: a surface of 132 x 74 pixels, and room for 44, 144 and 32 bytes; wrap 1: the message in lines
   WriteSlotMessage(page, slot, "text"), CopySlot(page, slot, toPage, toSlot), DeleteSlot(page, slot): 0 when done
   HoldState(), RestoreHeldState(), HasHeldState(), DropHeldState(): a save in memory
 
@@ -133,8 +134,9 @@ Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folde
       are. RemoveSearchFolder("path", index): with 0 as path that one
   FindFile($path, "name"): 0 when it lies on the disk. FindFileAnywhere($path, "name"): -1 in an archive, 2 nowhere
   GetFileSize("name", [&size]): of a file on the disk: 1 when it is there
-  MountArchive("path", id, ownFolder, last): what SCRIPT.YRC holds is found as NAME, with ownFolder 1 as SCRIPT\NAME;
-      last 1: after all others. UnmountArchive(id, index): the last word is 0. GetArchiveCount(), ClearArchives()
+  MountArchive("path", id, ownFolder=0, last=1): what SCRIPT.YRC holds is found as NAME, with ownFolder 1 as
+      SCRIPT\NAME; last 1: after all others. UnmountArchive(id, index): the last word is 0. GetArchiveCount(),
+      ClearArchives()
   LoadArchivePlugin("path"), ScanArchivePlugins("folder"), UnloadArchivePlugins(type), CallArchivePluginAssist(type,
       ...): files of one's own in the folder "plugin". Type -1 unloads all, also the program's own; so it is with
       those for pictures and sounds
@@ -174,7 +176,7 @@ Fonts and the texts they draw. A line ends with \n
   CreateGlyphFont("face", height): for windows, menus and messages; "ＭＳ ゴシック" and "ＭＳ Ｐゴシック" are always there
   CreateGdiFont("face", height): text as the system writes it, which DrawText makes smooth
   DestroyFont(&font), DestroyAllFonts(), SetDefaultFont(font): for what gets no font of its own
-  SetFontFace(font, "face"), SetFontHeight(font, height), SetFontStyle(font, bold, italic)
+  SetFontFace(font, "face"), SetFontHeight(font, height), SetFontStyle(font, bold, italic=0)
   SetFontEscapement(font, tenths): how the line runs, in tenths of a degree. SetFontDrawMode(font, mode): 0 hard
       edges, 1 and 2 smooth ones
   SetTextColor(font, red, green, blue), SetDecorationColor(font, red, green, blue)
@@ -198,7 +200,8 @@ Fonts and the texts they draw. A line ends with \n
 
 The display, and tasks that move by themselves
   SetVsyncMode(blanks), GetVsyncMode(): for how many refreshes of the display a frame waits
-  SetBackgroundColor(red, green, blue), SetAutoClear(on): what is seen where no display object stands
+  SetAutoClear(on), SetBackgroundColor(red, green, blue): with 1 that colour is seen where no display object stands,
+      else they leave traces
   IsScaledPresentation(), GetOutputRect([&left], [&top], [&width], [&height]): whether the game is seen in another
       size, and where in the window
   IsTaskRunning(task), RemoveTask(&task), PauseTask(task), ResumeTask(task): a removed one jumps to its end
@@ -216,9 +219,9 @@ Images: surfaces, which are pictures, and canvases, which have a stage for sprit
   CreateSurfaceFromMemory(*data, size, [flags]), CreatePalettedSurfaceFromMemory(*data, size, [flags]): from
       GetFileData
   CreateSurfaceFromText("text", [font], [flags])
-  CreateOverlayCanvas(width, height, 32, stage): the whole screen of a script; stage 1, or 2 with a second list of
+  CreateOverlayCanvas(width, height, 32, stage=1): the whole screen of a script; stage 1, or 2 with a second list of
       sprites; 0: what is drawn on the canvas is seen
-  CreateCanvas(width, height, 32, stage): its next page. CreateCanvasImage(width, height, bits, stage): for
+  CreateCanvas(width, height, 32, stage=1): its next page. CreateCanvasImage(width, height, bits, stage): for
       CreateCanvasRect
   SetScreenImage(canvas), GetScreenImage(): what the player sees; 0: the display objects
   DestroyObject(&image), DestroyAllObjects(), SetObjectOwner(number): of all that is made from now on
@@ -297,19 +300,21 @@ answers 0. Display objects, CreateSurfaceFromImage, CreateTextImage and CreateCa
 Motions: "(x, y, opacity) (x, y, opacity)", each point in `time` milliseconds; the answer is a task. `points` are such
 numbers in an array, `onlyMeanwhile` 1 shows the object after the delay and hides it at the end, `idle` draws as often
 as possible
-  MoveDisplayObjectAlongText(object, time, "points", delay, onlyMeanwhile, [mode, spline, .easing, loop, idle])
-  MoveDisplayObjectAlongPoints(object, time, *points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop,
-      idle])
-  MoveSpriteAlongText(sprite, time, "points", delay, onlyMeanwhile, [mode, spline, .easing, loop, idle]): mode 1
-      moves, 0 only fades, 2 scrolls the picture of a sprite
-  MoveSpriteAlongPoints(sprite, time, *points, count, delay, onlyMeanwhile, [mode, spline, .easing, loop, idle])
-  MoveSpriteAlongTextEx(sprite, time, "sizes", delay, onlyMeanwhile, [x, y, fixed, alpha, .easing, loop, idle]):
-      (width, height, opacity); x and y: 0 the left or top edge stays, 1 the middle, 2 the other edge; fixed 1: where
-      it was at first
-  MoveSpriteAlongPointsEx(sprite, time, *sizes, count, delay, onlyMeanwhile, [x, y, fixed, alpha, .easing, loop,
-      idle])
-  MoveSpriteAlongText3(sprite, time, "turns", delay, onlyMeanwhile, [zoom, alpha, .easing, loop, idle]): (angle, zoom,
-      opacity), of which `zoom` and `alpha` 0 leave the others out
+  MoveDisplayObjectAlongText(object, time, "points", delay=0, onlyMeanwhile=0, mode=1, spline=0, .easing=0, loop=0,
+      idle=0)
+  MoveDisplayObjectAlongPoints(object, time, *points, count, delay=0, onlyMeanwhile=0, mode=1, spline=0, .easing=0,
+      loop=0, idle=0)
+  MoveSpriteAlongText(sprite, time, "points", delay=0, onlyMeanwhile=0, mode=1, spline=0, .easing=0, loop=0, idle=0):
+      mode 1 moves, 0 only fades, 2 scrolls the picture of a sprite
+  MoveSpriteAlongPoints(sprite, time, *points, count, delay=0, onlyMeanwhile=0, mode=1, spline=0, .easing=0, loop=0,
+      idle=0)
+  MoveSpriteAlongTextEx(sprite, time, "sizes", delay=0, onlyMeanwhile=0, x=1, y=1, fixed=1, alpha=1, .easing=0, loop=0,
+      idle=0): (width, height, opacity); x and y: 0 the left or top edge stays, 1 the middle, 2 the other edge; fixed
+      1: where it was at first
+  MoveSpriteAlongPointsEx(sprite, time, *sizes, count, delay=0, onlyMeanwhile=0, x=1, y=1, fixed=1, alpha=1,
+      .easing=0, loop=0, idle=0)
+  MoveSpriteAlongText3(sprite, time, "turns", delay=0, onlyMeanwhile=0, zoom=1, alpha=1, .easing=0, loop=0, idle=0):
+      (angle, zoom, opacity), as in "(0, 1, 255) (256, 1.5, 255)"; `zoom` and `alpha` 0 leave the others out
   StartObjectZoom(object, mode, time, .scale, [.easing]): a sprite or control, to that part of its size in half the
       time; about its middle, with mode 0 a shrinking one onto its bottom
 
@@ -414,8 +419,8 @@ Sprites: pictures on the stage of a canvas. `invert` 1 means all others
   GetNodeRect(sprite, [&left], [&top], [&right], [&bottom]), DrawNodeInto(image, sprite)
   SetNodeSize(sprite, width, height), SetNodeSizeAndPosition(sprite, width, height, x, y): stretches it; 0, 0: as it
       is
-  SetSpriteImage(sprite, image, left, [top, right, bottom, x, y]): left alone -1: the same part at the same place,
-      65535: all of it, at 0, 0. SyncSpriteImage(sprite, 1): shows what was drawn on its image
+  SetSpriteImage(sprite, image, left=-1, [top, right, bottom, x, y]): left alone -1: the same part at the same place,
+      65535: all of it, at 0, 0. SyncSpriteImage(sprite, on=1): shows what was drawn on its image
   SetSpriteSourceRect(sprite, left, top, right, bottom), SetSpriteSourceOffset(sprite, x, y): which part of its image
       is seen, and how far that is moved
   RotateSprite(sprite, angle, [.zoom]), SetSpriteAnchor(sprite, pivot, [x, y]): about which point, usually the middle;
@@ -473,37 +478,39 @@ Choices of the message
 Moving pictures
   CreateImageSet("animation", [paletted]), DeleteImageSet(&set), ClearImageSets(), ReloadImageSet(set, "animation",
       [paletted]): from "gamekit anime"
-  StartImageSetAnimation(canvas, set, group, cycles, [priority, x, y, catchUp, ends, delay]): a task. Cycles -1:
-      without end; 0: once, and the last picture goes with `ends`. catchUp 1 leaves pictures out when they are late
+  StartImageSetAnimation(canvas, set, group, cycles, priority=0, x=0, y=0, catchUp=1, ends=1, delay=0): a task. Cycles
+      -1: without end; 0: once, and the last picture goes with `ends`. catchUp 1 leaves pictures out when they are
+      late
   GetImageSetAnimationFrame(task), StopImageSetAnimationAt(task, 0, cycles): after this round the next group follows,
       and the end when there is none
   CreateImageSetData("animation"), DeleteImageSetData(&data), ClearImageSetData(), ReloadImageSetData(data,
       "animation"): for the effect "bg_anime"
   GetImageSetDataInfo(data, index): 0 width, 1 height, 2 groups, 3 the most pictures of one
-  CreateListedRecord("picture", cells, time, sprite, image, x, y, order, end, [blend, paletted, color]): a strip:
-      cells side by side, of which one at a time is drawn into the sprite's picture, or without one into the image:
-      the mark where a message waits. order 0 around, 1 back and forth, 2 at random; end 0 the first cell stays, 1 the
-      last one, 2 nothing; blend 1: by its alpha; color: what is see-through, -1 nothing
+  CreateListedRecord("picture", cells, time, sprite, image, x, y, order=0, end=0, blend=0, paletted=0, color=-1): a
+      strip: cells side by side, of which one at a time is drawn into the sprite's picture, or without one into the
+      image. order 0 around, 1 back and forth, 2 at random; end 0 the first cell stays, 1 the last one, 2 nothing;
+      blend 1: by its alpha; color: what is see-through, -1 nothing
   ResetListedRecord(strip, "picture", cells, time, sprite, image, x, y, [order, end], [blend, paletted, color])
   AttachToListedRecord(strip, sprite), DetachFromListedRecord(strip, sprite): other sprites with the same image.
       DeleteListedRecord(&strip), ClearListedRecords(), GetObjectImage(strip): its cells
-  StartTextReveal(strip, cycles, pause, random, pauseFirst): shows its cells so often, 0 without end, and rests in
-      between, up to `random` longer
+  StartTextReveal(strip, cycles=0, pause=0, random=0, pauseFirst=0): shows its cells so often, 0 without end, and
+      rests in between, up to `random` longer
   StartSoundLevelAnimation(strip, sound): a mouth. The sound is made with flags 2
-  LoadResourceSetA(canvas, "layout", priority, second, paletted), GetResourceSetACount(): shows a screen of "gamekit
+  LoadResourceSetA(canvas, "layout", priority, second=0, paletted=0), GetResourceSetACount(): shows a screen of "gamekit
       layout" as sprites. DestroySpritesByOwner removes them, but not the background; ClearResourceSetA() only forgets
       which they are
   GetResourceSetAEntry(index, [&image], [&sprite], [&width], [&height], [&frames])
   GetResourceSetAEntries(first, count, [&images], [&sprites], [&widths], [&heights], [&frames]): into arrays; count 0:
       all
-  LoadResourceSetB("layout", firstId, priority, green), GetResourceSetBCount(): the same as buttons, which AddControl
-      puts on the screen. green 1: theirs is see-through, and the background grey. DeleteGraphicObjectsByOwner removes
-      them, not ClearResourceSetB()
+  LoadResourceSetB("layout", firstId, priority=0, green=0), GetResourceSetBCount(): the same as buttons, which
+      AddControl puts on the screen. green 1: theirs is see-through, and the background grey.
+      DeleteGraphicObjectsByOwner removes them, not ClearResourceSetB()
   GetResourceSetBEntry(index, [&control], [&width], [&height], [&frames])
   GetResourceSetBEntries(first, count, [&controls], [&widths], [&heights], [&frames])
 
 Time
-  GetTime(): milliseconds. GetLocalTime(&year, &month, &day, &hour, &minute)
+  GetTime(): milliseconds. A script waits with `local until = GetTime() + 500` and, in the next line,
+      `while GetTime() < until { yield }`. GetLocalTime(&year, &month, &day, &hour, &minute)
   CreateStopwatches(count), ResetStopwatch(index), GetStopwatch(index), SetStopwatch(index, time): from 0 on
   PauseStopwatch(index), ResumeStopwatch(index), PauseAllStopwatches(), ResumeAllStopwatches()
 
@@ -527,7 +534,7 @@ right, 2 middle; of the joystick 0 to 3 its directions, 4 the first button
   GetJoystickButtonCount(), IsJoystickButtonPressed(button), IsJoystickButtonDown(button): from 0 on
 
 Sounds that a script holds itself. Volumes are 0 to 256, pans -10000, left, to 10000, right
-  CreateSoundBuffer("sound", flags), CreateStreamSoundBuffer("sound"), CreateStreamSoundBufferEx("file", "next"):
+  CreateSoundBuffer("sound", flags=0), CreateStreamSoundBuffer("sound"), CreateStreamSoundBufferEx("file", "next"):
       flags 1 for GetSoundBufferSample, 2 for GetSoundBufferLevel and mouths; a stream is for music and long sounds
   DuplicateSoundBuffer(sound), DestroySoundBuffer(&sound), DestroyAllSoundBuffers()
   PlaySoundBuffer(sound), PlaySoundBufferLooped(sound), PauseSoundBuffer(sound), ResumeSoundBuffer(sound),
@@ -551,18 +558,17 @@ is 0
   FadeInBgm(time, "music", [loop], ["leadIn"]), FadeOutBgm(time), FadeBgmVolume(volume, time)
   CrossFadeBgm(time, "music", [loop], ["leadIn"], [overlap], [volume]): the new music begins when `overlap`
       milliseconds of the old one are left; without it both at once
-  SetBgmVolume(volume, level), SetBgmPan(pan), GetBgmFadeState(): 0 none, 1 to another volume, 2 in, 3 out, 4 across
+  SetBgmVolume(volume, level=-1), SetBgmPan(pan), GetBgmFadeState(): 0 none, 1 to another volume, 2 in, 3 out, 4 across
   SetSoundChannelCount(count), LoadSoundChannel(channel, "sound"), LoadSoundChannelStream(channel, "sound"),
       UnloadSoundChannel(channel): from 0 on
   PlaySoundChannel(channel, [loop]), StopSoundChannel(channel), IsSoundChannelPlaying(channel)
   FadeInSoundChannel(time, "sound", channel, [loop], [stream]), FadeOutSoundChannel(time, channel)
-  FadeSoundChannelVolume(channel, volume, time), SetSoundChannelVolume(channel, volume, level),
+  FadeSoundChannelVolume(channel, volume, time), SetSoundChannelVolume(channel, volume, level=-1),
       SetSoundChannelPan(channel, pan)
   SetSoundChannelKind(channel, kind): 1 effects, 2 the program's sounds, 4 voices; where `kinds` stands, the sum of
       some
   GetSoundChannelFadeState(channel), GetSoundChannelBuffer(channel)
-  LoadVoiceChannel(channel, "voice", count, ...): "YMD001" is VOICE/YMD001.OGG, unless its `speaker` is switched off;
-      count is 0
+  LoadVoiceChannel(channel, "voice", count=0, ...): "YMD001" is VOICE/YMD001.OGG, unless its `speaker` is switched off
   LowerBgmForChannel(channel, .factor): while it plays, to that part of its level
   SetSoundKindLevel(level, loopedOnly, kinds): for what is heard now, too
   SetSoundSetting(group, item, [value], [keep], [force]), GetSoundSetting(group, item): switches and levels:
@@ -571,7 +577,7 @@ is 0
       4, 0, on: everything. 4, 1, level: all. 4, 2, level: voices besides
 
 Movies
-  OpenMovie("movie", windowed, priority): among the sprites of the screen image, or with windowed 1 over the whole
+  OpenMovie("movie", windowed=0, priority=0): among the sprites of the screen image, or with windowed 1 over the whole
       picture. CloseMovie(), PlayMovie(), StopMovie(), PauseMovie(), ResumeMovie(), SetMovieLoop(on)
   SetMovieRect(left, top, right, bottom), GetMovieLength(), GetMovieWidth(), GetMovieHeight()
   GetMovieState(): 0 it stands, 1 it plays, 2 a pause, 3 not ready yet, or it cannot be opened. GetMovieNode(): as a
@@ -589,8 +595,8 @@ with an id tells the line instead, an icon in it the line + the number of lines,
       Return presses the control under the pointer, but not where it turns a page: while a message waits, and in loops
       that look for it with IsDecidePressed
   SaveControls(), RestoreControls(): puts them aside for another screen; a message that waits behind it rests
-  SetControlTracking(on, delay, duration, [font]): the help at the pointer; duration 0: while it rests there.
-      SetCursorKind(kind): 0 an arrow, 1 a hand, 3 moves, 4 text, 6 resizes
+  SetControlTracking(on, delay, duration, [font]): the help at the pointer, on pale paper: the font needs dark letters;
+      duration 0: while it rests there. SetCursorKind(kind): 0 an arrow, 1 a hand, 3 moves, 4 text, 6 resizes
   GetControlValueA(), GetControlValueB(): the controls with the keys and under the pointer
   DeleteGraphicObject(&control), DeleteAllGraphicObjects(), DeleteGraphicObjectsByOwner(tag, [invert])
   SetControlSetting(tag), SetControlFlag(second): of the next ones: their tag; whether they stand in the second list
@@ -607,32 +613,35 @@ with an id tells the line instead, an icon in it the line + the number of lines,
       input, as menus and maps after an answer; 0 lets them answer again
 
 Buttons, lists and entries. `disabled` and `pressed` 1: there is such a cell
-  CreateTextSprite(x, y, width, height, [disabled, "text", font, priority]): a button with a text
-  CreateSurfaceSprite(x, y, "picture", [disabled, pressed, method, keyX, keyY, priority]): cells side by side, as it
-      is, pointed at, pressed and disabled; three when nothing is told
-  CreateImageRefSprite(x, y, image, [disabled, pressed, method, priority])
-  CreateWidgetObject(x, y, "picture", type, [disabled, leader, method, keyX, keyY, priority]): type 0, 1 a check box
-      of 6 or 4 cells, 2, 3 a radio button of 4 or 3 behind its leader, the first of its group, for which that is 0;
-      with `disabled` 2 more
-  CreateWidgetFromSurface(x, y, image, type, [disabled, leader, method, priority])
+  CreateTextSprite(x, y, width, height, disabled=0, "text"=0, font=0, priority=0): a button with a text
+  CreateSurfaceSprite(x, y, "picture", disabled=0, pressed=1, method=2, keyX=-1, keyY=-1, priority=0): cells side by
+      side, as it is, pointed at, pressed and disabled
+  CreateImageRefSprite(x, y, image, disabled=0, pressed=1, method=2, priority=0)
+  CreateWidgetObject(x, y, "picture", type, disabled=0, leader=0, method=2, keyX=-1, keyY=-1, priority=0): type 0, 1 a
+      check box of 6 or 4 cells, 2, 3 a radio button of 4 or 3 behind its leader, the first of its group, for which that
+      is 0; with `disabled` 2 more
+  CreateWidgetFromSurface(x, y, image, type, disabled=0, leader=0, method=2, priority=0)
   SetWidgetObjectContent(button, index), GetWidgetObjectValue(button): which one of a group is chosen
-  CreatePushButton(x, y, width, height, argb, hovered, pressed, priority): an area in these colours, -1 as usual
-  CreateHotSpot(x, y, width, height, [centreX, centreY, active, clickable]): answers the pointer and clicks when told
-      so. The centre is where keys put the pointer, -2 the middle. SetHotSpotCentre(spot, x, y)
-  CreateSurfaceImageWidget(x, y, upright, [thickness, thumb, track, hovered, pressed, arrows, priority]): a scroll
-      bar, in colours; the middle two lie over the thumb: 0x40FF0000
-  CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, "thumb", [firstCap, lastCap, "track", firstCap, lastCap,
-      "firstArrow", "lastArrow"], [disabled, upright, method, keyX, keyY]): one of pictures, each of 3 frames: as it
-      is, pointed at, pressed, and with `disabled` one more. They stand side by side in upright bars, else one below
-      the other; those of arrows always side by side. Caps are the pixels at both ends that are not stretched
-  SetImageWidgetContent(bar, length, total, visible, value, [margin], [shortestThumb]): length in pixels, and what it
+  CreatePushButton(x, y, width, height, argb=-1, hovered=-1, pressed=-1, priority=0): an area in these colours, -1 as
+      usual
+  CreateHotSpot(x, y, width, height, centreX=-2, centreY=-2, active=1, clickable=1): an area that nobody sees; whether
+      it answers the pointer, and clicks. The centre is where keys put the pointer, -2 the middle.
+      SetHotSpotCentre(spot, x, y)
+  CreateSurfaceImageWidget(x, y, upright, thickness=16, thumb=0xD4D0C8, track=0xE2DFDA, hovered=0x400080FF,
+      pressed=0x4000FF80, arrows=0, priority=0): a scroll bar, in colours; `hovered` and `pressed` lie over the thumb
+  CreateSurfaceImageWidgetEx(x, y, thumbX, thumbY, "thumb", firstCap=0, lastCap=0, "track"=0, firstCap=0, lastCap=0,
+      "firstArrow"=0, "lastArrow"=0, disabled=0, upright=1, method=2, keyX=-1, keyY=-1): one of pictures, each of 3
+      frames: as it is, pointed at, pressed, and with `disabled` one more. They stand side by side in upright bars,
+      else one below the other; those of arrows always side by side. Caps are the pixels at both ends that are not
+      stretched
+  SetImageWidgetContent(bar, length, total, visible, value, margin=0, shortestThumb=16): length in pixels, and what it
       scrolls, how much of that is seen and from where on. A thumb of pictures ends the margin earlier: with arrows of
       16 pixels thumbY is 16, and the margin -16
   GetImageWidgetValues(bar, [&value], [&largest]), SetControlDefaultsD(jumps, step): of the next scroll bars: a click
       brings the thumb there; how far wheel and keys move it
-  CreateListContainer(x, y, font, height, width, "thumb", firstCap, lastCap, barLength, barX, barY, [method, "icons",
-      gap, priority]): lines to choose from, each with a check mark; the thumb has 4 frames side by side; a height of
-      -5 is 5 lines
+  CreateListContainer(x, y, font, height, width, "thumb", firstCap, lastCap, barLength, barX, barY, method=2,
+      "icons"=0, gap=3, priority=0): lines to choose from, each with a check mark; the thumb has 4 frames side by
+      side; a height of -5 is 5 lines
   SetListEntry(list, "text", ["face"], [scroll]): adds a line, which is seen after RedrawList(list, scroll).
       GetListCount(list)
   SetListText(list, line, checked, redraw), ListOp(list, line): whether a line is checked
@@ -659,8 +668,8 @@ Text windows and message windows. A message window shows the message of SetMessa
   GetExtendedWindowValueB(window): where it has stopped: 0 behind a character, 1 to 3 at a wait, 5 at the end
   ExtendedWindowOpB(window): the whole page at once. ExtendedWindowOpC(window, what): 0 goes on, 1 to the end of the
       page, 2 over all waits to the next page or the end, 3 as a click does
-  ExtendedWindowOpD(window, strip): the mark where it waits, from CreateListedRecord with
-      GetDisplayObjectSprite(window, 0) as its sprite
+  ExtendedWindowOpD(window, strip): the mark that is seen while it waits, from CreateListedRecord with
+      GetDisplayObjectSprite(window, 0) as its sprite. It stands at the strip's x, y in the window
   AttachWindowToExtendedWindow(window, nameWindow, alignment): 0, 1 in the middle, 2 left, 3 right, 4 spread
   AttachWidgetToExtendedWindow(window, checkBox): skips while it is checked
   SetExtendedWindowFlag(window, on): whether a click completes the page. GetExtendedWindowText(window, $to): what

@@ -137,6 +137,11 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
       if (isThere) continue;
       const std::string where = mention.scene.empty() ? "any scene" : "the scene '" + mention.scene + "'";
       tell(mention, "label '" + mention.name + "' in " + where);
+    } else if (mention.what == "argb") {  // no alpha
+      tell(mention,
+           "nothing is seen of " + mention.name + ": 0xFF" + std::string(8 - mention.name.size(), '0') +
+               mention.name.substr(2) + " is that colour",
+           "");
     } else if (const std::string meant = effectMeant(mention.what, mention.name); !meant.empty()) {
       tell(mention, mention.what + " '" + mention.name + "'" + meant);
     } else if (const std::vector<std::string> paths = filesOf(mention); !paths.empty()) {

@@ -48,6 +48,7 @@ Bytes scriptFile(std::string_view magic, const std::string& name, const ScriptCo
   file.bytes(code.code);
   for (const auto& table : code.links) writeLinks(file, table);
   file.u32(0);
+  file.bytes(code.lines);
   return file.take();
 }
 

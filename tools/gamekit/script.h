@@ -25,6 +25,7 @@ struct ScriptCode {
   Bytes code;
   uint32_t operationBytes = 0;
   std::array<std::vector<std::pair<uint32_t, uint32_t>>, 5> links;
+  Bytes lines;  // which line of which source each part of the code comes from, as ScriptVm reads it
 };
 
 struct Expression;   // script_syntax.h

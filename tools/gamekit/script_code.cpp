@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "gamekit/gamekit.h"
 #include "gamekit/guess.h"
 #include "gamekit/mentions.h"
 #include "platform/encoding.h"
@@ -122,6 +123,8 @@ void ScriptNames::mention(const std::string& what, const Expression& name, const
     mentions.push_back({name.place, what, value.text, scene});
   else if (const uint32_t number = what == "music" ? constantNumber(value, shared).value_or(0) : 0)
     mentions.push_back({name.place, what, std::to_string(number), scene});
+  else if (what == "argb" && value.text.starts_with("0x") && value.text.size() <= 8 && value.number != 0)
+    mentions.push_back({name.place, what, value.text, scene});
 }
 
 std::string gameText(const SourcePlace& place, const std::string& utf8) {
@@ -392,6 +395,16 @@ std::optional<NameKind> CodeMaker::kindOfLocal(const Expression& argument) const
   return local->isArray ? NameKind::kArray : local->kind;
 }
 
+// How many values "%d of %s" takes.
+size_t valuesIn(std::string_view format) {
+  size_t count = 0;
+  for (size_t at = 0; (at = format.find('%', at)) != format.npos; ++at) {
+    at = std::min(format.find_first_not_of("-#0123456789.lh", at + 1), format.size() - 1);
+    count += std::string_view("diuxXpcCsS").find(format[at]) != std::string_view::npos;
+  }
+  return count;
+}
+
 // What a script gives, as the command takes it. Behind a command's own words stand those of the effect that it names.
 std::vector<Expression> CodeMaker::fitArguments(const Expression& call, const CommandUse& use) const {
   const SharedNames& shared = names_.shared;
@@ -415,7 +428,12 @@ std::vector<Expression> CodeMaker::fitArguments(const Expression& call, const Co
     names_.mention(word, arguments.back());
     const Expression& value = constantValue(arguments.back(), shared);
     if (value.kind == Expression::kText && !effect) effect = effectUse(word, value.text, first);
+    const size_t formatted = value.kind == Expression::kText && word == "format" ? valuesIn(value.text) : 0;
+    if (formatted && own + formatted > call.parts.size())
+      each.place.fail("this format takes " + std::to_string(formatted) + " values behind it: the command is " +
+                      use.text);
   }
+  while (!use.takes(words) && words < own && !use.words[words].usual.empty()) add(use.usual(words, call.place));
   if (!use.takes(words)) {
     const bool amongOptional = words > use.counts.front() && words < use.counts.back();
     call.place.fail("the command is " + use.text +
@@ -479,7 +497,10 @@ void CodeMaker::failUnknown(const Expression& name, const char* what, const std:
 void CodeMaker::callFunction(const Expression& call, Operand target) {
   const auto own = functions_.find(call.text);
   const auto shared = names_.library.find(call.text);
-  if (own == functions_.end() && shared == names_.library.end()) failUnknown(call, "command or function");
+  if (own == functions_.end() && shared == names_.library.end()) {
+    const bool waits = inCapitals(call.text) == "WAIT" || inCapitals(call.text) == "SLEEP";
+    failUnknown(call, "command or function", waits ? ": while GetTime() < until { yield }" : "");
+  }
   const size_t parameters = own != functions_.end() ? own->second.source->parameters.size() : shared->second.parameters;
   if (parameters != call.parts.size())
     call.place.fail("'" + call.text + "' takes " + std::to_string(parameters) + " arguments");
@@ -526,7 +547,15 @@ void CodeMaker::jumpIf(const Expression& condition, uint32_t label, bool when) {
 }
 
 void CodeMaker::statements(const std::vector<Statement>& list) {
-  for (const Statement& each : list) statement(each);
+  for (const Statement& each : list) {
+    comesFrom(each.place);
+    statement(each);
+  }
+}
+
+void CodeMaker::comesFrom(const SourcePlace& place) {
+  if (!places_.empty() && places_.back().second.line == place.line && places_.back().second.file == place.file) return;
+  places_.emplace_back(static_cast<uint32_t>(words_.size()) * 4, place);
 }
 
 void CodeMaker::statement(const Statement& statement) {
@@ -564,6 +593,7 @@ void CodeMaker::statement(const Statement& statement) {
       place(again);
       statements(statement.body);
       place(loop.next);
+      comesFrom(statement.place);
       jumpIf(statement.expressions[0], again, true);
       place(loop.end);
       return loops_.pop_back();
@@ -763,6 +793,15 @@ ScriptCode CodeMaker::finish() {
   }
   code.bytes(texts.data());
   result.code = code.take();
+  ByteWriter lines;
+  std::string file;
+  for (const auto& [offset, place] : places_) {
+    lines.u32(offset);
+    lines.u32(static_cast<uint32_t>(place.line));
+    lines.zeroText(place.file == file ? "" : fromUtf8(place.file));
+    file = place.file;
+  }
+  result.lines = lines.take();
   return result;
 }
 

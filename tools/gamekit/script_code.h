@@ -83,6 +83,7 @@ class CodeMaker {
   uint32_t newLabel();
   void place(uint32_t label) { labels_[label] = static_cast<uint32_t>(words_.size()) * 4; }
   void emit(uint32_t operation, std::initializer_list<Operand> operands = {});
+  void comesFrom(const SourcePlace& place);        // what is emitted next
   uint32_t dataWords(std::vector<Operand> words);  // behind the operations; their label
 
   const Local* findLocal(const std::string& name) const;
@@ -119,7 +120,8 @@ class CodeMaker {
   std::vector<Record> records_;
   std::map<std::string, uint32_t> recordLabels_;  // by place and text
   std::vector<Operand> words_;
-  std::vector<int64_t> labels_;  // byte offsets; -1 while unknown
+  std::vector<std::pair<uint32_t, SourcePlace>> places_;  // what the operations from an offset on come from
+  std::vector<int64_t> labels_;                           // byte offsets; -1 while unknown
   std::vector<std::pair<uint32_t, std::vector<Operand>>> data_;
   std::map<std::string, uint32_t> texts_;
   std::map<std::string, Function> functions_;

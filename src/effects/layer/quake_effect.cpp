@@ -6,7 +6,8 @@ namespace vn {
 
 int QuakeEffect::Start(StageCanvas* page, const Args& args) {
   StageCanvas* next = page ? page->GetNextCanvas() : nullptr;
-  if (!next || !page->GetStage() || !next->GetStage()) return refuse(1, kNoNextPage);
+  if (!page || !page->GetStage()) return refuse(1, kNoBackground);
+  if (args.flag(7) && (!next || !next->GetStage())) return refuse(1, kNoNextPage);
   shake_ = Shake(args);
   endless_ = !args.flag(3);
   fills_ = args.flag(5);

@@ -4,6 +4,7 @@
 #include "objects/motion/path_motion.h"
 #include "objects/motion/path_motion3.h"
 #include "objects/motion/path_motion_ex.h"
+#include "platform/log.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
 
@@ -31,6 +32,7 @@ class MotionArgs {
     return timing;
   }
 
+  std::string_view pointsText() const { return counted_ ? "an empty array" : args_.text(2); }
   // False when there are none, or they do not lie in the script's memory.
   bool givePoints(MotionAlongPoints& motion) const {
     if (!counted_) return motion.SetPointsFromText(args_.text(2)) == 0;
@@ -59,7 +61,10 @@ class MotionArgs {
 template <class Motion, class Begin>
 int32_t start(const Args& args, const MotionArgs& given, const typename Motion::Options& options, Begin begin) {
   auto motion = std::make_unique<Motion>(given.timing(), options);
-  if (!given.givePoints(*motion)) return 0;
+  if (!given.givePoints(*motion)) {
+    logWarning("these are no points: " + std::string(given.pointsText()));
+    return 0;
+  }
   const Weak<TimedTask> task = motion.get();
   if (begin(std::move(motion)) != 0) return 0;
   return static_cast<int32_t>(args.handles().handleOf(task.get(), Family::kTask));

@@ -5,6 +5,7 @@
 #include "effects/patterns/transition_patterns.h"
 #include "effects/transitions/wipe_effect.h"
 #include "objects/compositor/stage_canvas.h"
+#include "platform/log.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
 
@@ -16,7 +17,11 @@ int32_t CmdStartCanvasTransition(Game& game, const Args& args) {
   if (!shown) return -1;
   std::unique_ptr<ScreenTransition> transition = game.transitions.CreateObject(shown, args.text(1), args.from(4));
   if (!transition) return -2;
-  return shown->BeginTransition(std::move(transition), args.byte(2), args.flag(3), true);
+  const int code = shown->BeginTransition(std::move(transition), args.byte(2), args.flag(3), true);
+  if (code != 0)
+    logWarning(shown->GetNextCanvas() ? "the paired canvas has no such picture, or another size"
+                                      : "PairCanvas has not told which canvas comes next");
+  return code;
 }
 
 int32_t CmdFinishCanvasTransition(Game&, const Args& args) {

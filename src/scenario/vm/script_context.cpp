@@ -59,7 +59,7 @@ StepResult ScriptContext::CallFunction(Address function) {
   return Step();
 }
 
-StepResult ScriptContext::fail(Address operation, const char* reason) {
+StepResult ScriptContext::fail(Address operation, std::string_view reason) {
   vm_.logScriptError(operation, reason);
   return StepResult::kFailed;
 }
@@ -102,15 +102,19 @@ StepResult ScriptContext::run() {
   const uint8_t* const words = memory_.base() + operation;
   const Word number = load(words + 4) - kCommandToken;
   const Address arguments = load(words + 8);
-  const auto refuse = [&](const char* reason) {
+  const auto refuse = [&](std::string_view reason) {
     state_.ip = operation;
     return fail(operation, reason);
   };
   if (number >= kCommandCount) return refuse("this is no command");
   state_.ip = operation + 12;
+  vm_.world.rightKind = vm_.world.wrongKind = 0;
   const int32_t answer = vm_.host.callCommand(static_cast<int>(number), Args::at(vm_.world, arguments));
-  if (memory_.takeFault()) [[unlikely]]
-    return refuse("the command was given a bad address");
+  if (const Address wrong = vm_.world.wrongKind) [[unlikely]]
+    vm_.logWrongKind(operation, (wrong - arguments) / 4, memory_.word(wrong));
+  if (const std::optional<Address> wild = memory_.takeFault()) [[unlikely]]
+    return refuse("the command was given " + std::to_string(*wild) +
+                  ", where a text or variable belongs");
   if (vm_.stop.called() && vm_.interrupt()) [[unlikely]]
     return StepResult::kYielded;  // and is never stepped again
   // The command may have changed where the answer goes, and what comes next.

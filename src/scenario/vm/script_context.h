@@ -54,7 +54,7 @@ class ScriptContext {
   StepResult interpret();
   StepResult runCommand(Address operation);
   bool push(Word word);
-  StepResult fail(Address operation, const char* reason);
+  StepResult fail(Address operation, std::string_view reason);
 
   ScriptVm& vm_;
   ScriptMemory& memory_;

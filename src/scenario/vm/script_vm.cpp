@@ -98,7 +98,7 @@ void ScriptVm::dropLastCode() {
 }
 
 // Length of a name, the name, bytes of operations, bytes of code, the code (operations, then their data), five link
-// tables, and a closing 0.
+// tables, and a closing 0. Behind that may stand the lines of the source.
 bool ScriptVm::linkCode(ByteReader& file, std::string_view fileName, int block) {
   file.skip(file.u32());
   const uint32_t operationBytes = file.u32();
@@ -111,7 +111,9 @@ bool ScriptVm::linkCode(ByteReader& file, std::string_view fileName, int block) 
   std::memcpy(memory.at(linked.address(), size), code.data(), size);
   if (!LinkTables(file, linked.address(), size) || file.u32() != 0 || !file.ok()) return false;
   if (native_) native_->Compile(linked.address(), operationBytes, size);
-  code_.push_back({std::string(fileName), std::move(linked), operationBytes, size, block});
+  code_.push_back({std::string(fileName), std::move(linked), operationBytes, size, block, {}});
+  const ByteView lines = file.bytes(file.left());
+  code_.back().lines.assign(lines.begin(), lines.end());
   blocks.setCurrent(block);
   return true;
 }
@@ -155,17 +157,36 @@ const ScriptVm::CodeRecord* ScriptVm::codeAt(Address operation) const {
   return nullptr;
 }
 
+// Each line: where its operations begin, its number, and the source, unless that is the one before.
+std::string ScriptVm::placeAt(const CodeRecord& code, Address operation) {
+  const uint32_t offset = operation - code.code.address();
+  uint32_t number = 0;
+  std::string_view source;
+  for (ByteReader lines(code.lines); lines.ok() && !lines.atEnd();) {
+    if (lines.u32() > offset) break;
+    number = lines.u32();
+    if (const std::string_view name = lines.zeroText(); !name.empty()) source = name;
+  }
+  if (source.empty()) return code.file + ", offset " + std::to_string(offset);
+  return std::string(source) + ":" + std::to_string(number);
+}
+
 std::string ScriptVm::commandAt(Address operation) const {
   const CodeRecord* const code = codeAt(operation);
   if (!code) return "script code";
   const Word command = memory.contains(operation, 8) ? memory.word(operation + 4) - kCommandToken : kCommandCount;
-  return code->file + (command < kCommandCount ? ", " + std::string(kCommandNames[command]) : "");
+  return placeAt(*code, operation) + (command < kCommandCount ? ", " + std::string(kCommandNames[command]) : "");
+}
+
+void ScriptVm::logWrongKind(Address operation, uint32_t argument, Handle object) {
+  if (wrongKinds_.insert(commandAt(operation)).second)
+    logWarning("word " + std::to_string(argument + 1) + " is " + HandleTable::kindOf(object) +
+               ", and the command takes something else there");
 }
 
 void ScriptVm::logScriptError(Address operation, std::string_view reason) const {
   std::string place = "code of a scene";
-  if (const CodeRecord* code = codeAt(operation))
-    place = code->file + ", offset " + std::to_string(operation - code->code.address());
+  if (const CodeRecord* code = codeAt(operation)) place = placeAt(*code, operation);
   if (memory.contains(operation, 8)) {
     const Word number = memory.word(operation), command = memory.word(operation + 4) - kCommandToken;
     place += ", operation " + std::to_string(number);

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -58,7 +59,8 @@ class ScriptVm {
     return stop.insists();
   }
 
-  std::string commandAt(Address operation) const;  // for the log: its name, and the file
+  std::string commandAt(Address operation) const;                          // for the log: its name, and the file
+  void logWrongKind(Address operation, uint32_t argument, Handle object);  // once for each command in a script
   // One log line for something that a script cannot do: the file, the place in it, the operation and the reason.
   void logScriptError(Address operation, std::string_view reason) const;
 
@@ -80,9 +82,11 @@ class ScriptVm {
     std::string file;
     ScriptBlock code;
     uint32_t operationBytes, size;
-    int block;  // in the block list, -1 without one
+    int block;    // in the block list, -1 without one
+    Bytes lines;  // of the source, for placeAt; none in files of other tools
   };
   const CodeRecord* codeAt(Address operation) const;
+  static std::string placeAt(const CodeRecord& code, Address operation);  // for the log: in its source if that is known
   bool linkCode(ByteReader& file, std::string_view fileName, int block);
   void dropLastCode();
 
@@ -91,6 +95,7 @@ class ScriptVm {
   size_t libraries_ = 0;          // 1 when there is a function library
   bool initDone_ = false;
   std::unique_ptr<ScriptNativeCode> native_;
+  std::set<std::string> wrongKinds_;  // that were logged
 };
 
 }  // namespace vn
