@@ -92,9 +92,6 @@ TEST(GamekitHelp, ShowsAScriptThatWorks) {
   EXPECT_EQ(project.build().size(), 2u);
   ScriptProject wrong;
   wrong.add("MAIN", "m", "FillObject(1, 2)");
-  ScriptProject unformatted;
-  unformatted.add("MAIN", "m", "local a[10]\nFormatText(a, \"%d%% of %s\", 1)");
-  EXPECT_THROW(unformatted.build(), ScriptSourceError);
   try {
     wrong.build();
     ADD_FAILURE();

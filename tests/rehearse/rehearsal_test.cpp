@@ -253,7 +253,8 @@ TEST_F(RehearsalTest, EndsAProgramThatSpins) {
     return 0;
   };
   EXPECT_EQ(rehearse("out", "", spin), kStandstillCode);
-  EXPECT_EQ(text("out/events.txt"), "0\tlog\terror: No frame came for 1 real seconds.\n0\tend\t124\n");
+  EXPECT_EQ(text("out/events.txt"),
+            "0\tlog\terror: No frame came for 1 real seconds: has a loop of a script no yield?\n0\tend\t124\n");
 }
 
 TEST_F(RehearsalTest, RefusesWhatItCannotPlay) {

@@ -41,6 +41,20 @@ TEST(ScriptEngine, RefusesRequestsThatDoNotFit) {
   EXPECT_NE(game.log.find("operation 0: a script that jumps must end"), std::string::npos);
 }
 
+// The machine goes on, as ever, but an author wants to know.
+TEST(ScriptEngine, TellsWhereAnObjectOfAnotherKindIsGiven) {
+  GameFixture game;
+  game.run(
+      "local image = CreateSurface(4, 4, 32)\nlocal i\nwhile i < 2 {\n  i += 1\n"
+      "  SetNodePosition(image, 1, 2)\n  SetNodePosition(0, 1, 2)\n}\nFillObject(CreateCanvas(4, 4, 32), 1, 1, 1)");
+  const std::string line =
+      "word 1 is an image or canvas, and the command takes another kind of object there (in MAIN:5, "
+      "CmdSetNodePosition)";
+  const size_t at = game.log.find(line);
+  EXPECT_NE(at, std::string::npos) << game.log;
+  EXPECT_EQ(game.log.find("word 1", at + 1), std::string::npos) << "once is enough: " << game.log;
+}
+
 // They calculate without end, or only for long. The program calls them when no frame has passed for a while.
 TEST(ScriptEngine, ScriptsWithoutFramesCanBeLeft) {
   for (const bool native : {false, true}) {

@@ -99,7 +99,8 @@ Variables and saves. Scopes: 0 all, 1 `shared`, 2 `save`, 3 `system`; types: 0 a
   SetSaveCapture(canvas, "name"): a game without scenes needs it to be saved. The slot shows the picture SYS/_name, or
       the canvas when there is none
   SaveSlot(page, slot), LoadSlot(page, slot): 0 when done. Pages 10 and 11 are the automatic and the quick saves, and
-      slot -1 there the next one, or the newest. SetLoadSlot(page, slot): the one that LoadSlot(-1, 0) loads
+      slot -1 there the next one, or the newest. Without scenes LoadSlot only gives the `save` variables their values
+      back, and the script goes on. SetLoadSlot(page, slot): the one that LoadSlot(-1, 0) loads
   GetSlotCaption($text, page, slot, lines): title and date of a slot, in one line or with 1 in two; room for 160 bytes
   ReadSlotInfo(page, slot, [image], [$title], [$message], [$date], [wrap]): not 0 when the slot is empty. Each is 0,
       or a place for it: a surface of 132 x 74 pixels, and room for 44, 144 and 32 bytes; wrap 1: the message in lines
@@ -186,8 +187,9 @@ Fonts and the texts they draw. A line ends with \n
       SetCharSet(font, number): of a font from CreateGdiFont; transparent 0: on a box of that colour
   SetGlyphCacheSize(font, glyphs), SetGlyphRaster(font, strength, radius): outlines; 1024 and 2 are usual
   SetGlyphEdge(font, on, top, bottom): text from one color to another
-  LoadGlyphImage(font, "picture", count, width, height, which): icons side by side, written @1 in texts; which: 1
-      those for smooth letters, 2 for hard ones, 3 both, one row below the other
+  LoadGlyphImage(font, "picture", count, width, height, which): icons side by side, written @0, @1 and so on in texts,
+      in the colour of the letters where they are light; which: 1 those for smooth letters, 2 for hard ones, 3 both,
+      one row below the other
   MeasureText(font, "text", &width, &height, [&left], [&top]), MeasureRotatedText(font, "text", &width, &height,
       [&left], [&top])
   DrawText(image, x, y, "text", [font]), DrawTextGlyph(image, x, y, "text", [font]): the second with a glyph font onto
@@ -455,8 +457,8 @@ Messages. `message("...")` makes one, `choices("...")` a list of choices: see ga
       with that image; alpha 1 where the image's own counts; the last two as in SetWindowTextLayout
   DrawNextMessageToken(run): 0 a character was drawn, with `run` all up to the next sign; 1 to 3 a wait, 4 a page, 5
       the end, 6 a "text", 7 a number, 8 a record
-  DrawMessageToPageEnd(), SkipMessageText(tags, draw), RedrawMessageText(), GetTextPen(&x, &y): the second goes over
-      so many <...>, with -1 all
+  DrawMessageToPageEnd(), SkipMessageText(tags, draw), RedrawMessageText(), GetTextPen(&x, &y): the first draws
+      from the beginning of the page, and the second goes over so many <...>, with -1 all
   DrawMessageText(x, y, field, [image], [mode], [font]): the name; mode 255 as set up, else as `alpha`
   GetMessageField($to, field): 1 who speaks, 2 what follows "|". GetPlainMessageText($to)
   GetMessageTagText($to), GetMessageTagValue(): of the last <"text"> and <5>
@@ -503,7 +505,7 @@ Moving pictures
   GetResourceSetAEntries(first, count, [&images], [&sprites], [&widths], [&heights], [&frames]): into arrays; count 0:
       all
   LoadResourceSetB("layout", firstId, priority=0, green=0), GetResourceSetBCount(): the same as buttons, which
-      AddControl puts on the screen. green 1: theirs is see-through, and the background grey.
+      answer after AddControl. green 1: theirs is see-through, and the background grey.
       DeleteGraphicObjectsByOwner removes them, not ClearResourceSetB()
   GetResourceSetBEntry(index, [&control], [&width], [&height], [&frames])
   GetResourceSetBEntries(first, count, [&controls], [&widths], [&heights], [&frames])
@@ -586,9 +588,10 @@ Movies
       only of windowed ones
   AddMovieRate(change), SetMovieRate(rate): 65536 is the usual one
 
-Controls. SetControlCanvas says on which canvas they stand, which needs a stage: one from CreateOverlayCanvas. In each
-frame ProcessControlInput lets them work, and GetControlEvent tells the id of the one that was chosen or moved. A list
-with an id tells the line instead, an icon in it the line + the number of lines, and a map its id + the area
+Controls. SetControlCanvas says on which canvas they stand, which needs a stage: one from CreateOverlayCanvas. They are
+seen at once, and answer after AddControl: in each frame ProcessControlInput lets them work, and GetControlEvent tells
+the id of the one that was chosen or moved. A list with an id tells the line instead, an icon in it the line + the
+number of lines, and a map its id + the area
   SetControlCanvas(canvas), AddControl(control, [position]), RemoveControl(control), RemoveAllControls(): keys go from
       one position to the next
   ProcessControlInput(), GetControlEvent(): -1 when there was none. ResetControlInput(), SetControlFocus(control)

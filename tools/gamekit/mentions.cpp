@@ -150,6 +150,11 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
         tell(mention, "games show no " + extension + " files: gamekit picture makes one that ends with .YMG", "");
         continue;
       }
+      const bool isSound = mention.what == "sound" || mention.what == "music";
+      if (isSound && (extension == ".WAV" || extension == ".MP3") && !files.hasPlugins()) {
+        tell(mention, "games play no " + extension + " files: theirs are Ogg Vorbis, and end with .OGG", "");
+        continue;
+      }
       if (std::ranges::any_of(paths, [&](const std::string& path) { return files.mayHave(path, searched); })) continue;
       // "SE\rain.ogg" has the sign of a line's end in it.
       const bool escaped = std::ranges::any_of(paths[0], [](char c) { return c == '\n' || c == '\r' || c == '\t'; });

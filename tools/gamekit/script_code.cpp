@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cctype>
 
 #include "gamekit/gamekit.h"
 #include "gamekit/guess.h"
@@ -405,6 +406,19 @@ size_t valuesIn(std::string_view format) {
   return count;
 }
 
+// "(10, 20, 255) (30, 40, 255)"
+bool isPoints(std::string_view text) {
+  for (size_t at = 0; (at = text.find('(', at)) != text.npos; ++at) {
+    const std::string_view point = text.substr(at, text.find(')', at) - at);
+    size_t numbers = 0;
+    for (size_t i = 1; i < point.size(); ++i)
+      numbers +=
+          std::isdigit(static_cast<unsigned char>(point[i])) && !std::isalnum(point[i - 1]) && point[i - 1] != '.';
+    if (numbers != 3) return false;
+  }
+  return text.find('(') != text.npos;
+}
+
 // What a script gives, as the command takes it. Behind a command's own words stand those of the effect that it names.
 std::vector<Expression> CodeMaker::fitArguments(const Expression& call, const CommandUse& use) const {
   const SharedNames& shared = names_.shared;
@@ -428,6 +442,10 @@ std::vector<Expression> CodeMaker::fitArguments(const Expression& call, const Co
     names_.mention(word, arguments.back());
     const Expression& value = constantValue(arguments.back(), shared);
     if (value.kind == Expression::kText && !effect) effect = effectUse(word, value.text, first);
+    const bool arePoints = word == "points" || word == "sizes" || word == "turns";
+    if (arePoints && value.kind == Expression::kText && !isPoints(value.text))
+      each.place.fail("each of the " + word +
+                      " has three numbers, as in (10, 20, 255), of which the last is an opacity");
     const size_t formatted = value.kind == Expression::kText && word == "format" ? valuesIn(value.text) : 0;
     if (formatted && own + formatted > call.parts.size())
       each.place.fail("this format takes " + std::to_string(formatted) + " values behind it: the command is " +

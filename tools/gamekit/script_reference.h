@@ -60,7 +60,7 @@ Messages and choices. message("...") is what SetMessageText takes, choices("..."
   \n                         ends the line, which it also does where it is full
   <8> <-8> <\"text\">         larger and smaller letters; a text that stays in one piece
   $$ && << {{                the signs themselves
-  @1                         an icon; @@ is an "@"
+  @0 @1                      icons of LoadGlyphImage; @@ is an "@"
 
 Which messages were read and which choices taken is remembered for each script.
 

@@ -437,7 +437,7 @@ class Parser {
     const auto isText = [](const Expression& part) { return part.kind == Expression::kText; };
     if (compares && std::ranges::any_of(both.parts, isText))
       both.place.fail("'" + both.text + "' compares numbers; CompareText(a, b) is 0 when two texts are the same");
-    if (both.text == "+" && std::ranges::all_of(both.parts, isText))
+    if (both.text == "+" && std::ranges::any_of(both.parts, isText))
       both.place.fail("'+' adds numbers; AppendText and FormatText put texts together");
     const auto hasFraction = [](const Expression& part) {
       return part.kind == Expression::kNumber && !part.text.starts_with("0x") && part.text.find('.') != part.text.npos;

@@ -245,7 +245,8 @@ int watch(pid_t player, int end, const Progress& progress, std::chrono::seconds 
       lastFrame = Clock::now();
     }
     if (Clock::now() - lastFrame < patience) continue;
-    reason = "No frame came for " + std::to_string(patience.count()) + " real seconds.";
+    reason =
+        "No frame came for " + std::to_string(patience.count()) + " real seconds: has a loop of a script no yield?";
     kill(player, SIGKILL);
     break;
   }

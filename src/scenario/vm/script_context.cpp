@@ -113,7 +113,8 @@ StepResult ScriptContext::run() {
   if (const Address wrong = vm_.world.wrongKind) [[unlikely]]
     vm_.logWrongKind(operation, (wrong - arguments) / 4, memory_.word(wrong));
   if (const std::optional<Address> wild = memory_.takeFault()) [[unlikely]]
-    return refuse("the command was given " + std::to_string(*wild) +
+    return refuse("the command was given " +
+                  (HandleTable::isHandle(*wild) ? HandleTable::kindOf(*wild) : std::to_string(*wild)) +
                   ", where a text or variable belongs");
   if (vm_.stop.called() && vm_.interrupt()) [[unlikely]]
     return StepResult::kYielded;  // and is never stepped again

@@ -181,7 +181,7 @@ std::string ScriptVm::commandAt(Address operation) const {
 void ScriptVm::logWrongKind(Address operation, uint32_t argument, Handle object) {
   if (wrongKinds_.insert(commandAt(operation)).second)
     logWarning("word " + std::to_string(argument + 1) + " is " + HandleTable::kindOf(object) +
-               ", and the command takes something else there");
+               ", and the command takes another kind of object there");
 }
 
 void ScriptVm::logScriptError(Address operation, std::string_view reason) const {
