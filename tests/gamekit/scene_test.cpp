@@ -181,11 +181,12 @@ TEST(SceneSources, MissingNamesAreTold) {
                                       "A:2: games show no .PNG files: gamekit picture makes one that ends with .YMG",
                                       "A:3: there is no picture sea in the game's folder; is 'CG/SEA.YMG' meant?",
                                       "A:4: there is no layout ROLL.TXT in the game's folder"}));
-  project.add(
+  ScriptProject colours;
+  colours.add(
       "MAIN", "m",
       "CreateColorRect(0, 0, 0x1F2E3D, 9, 9)\nCreateColorRect(0, 0, 0x001F2E3D, 9, 9)\nPlayBgm(\"CG/SEA.WAV\")");
-  project.build();
-  EXPECT_EQ(missing(project.takeMentions(), game),
+  colours.build();
+  EXPECT_EQ(missing(colours.takeMentions(), game),
             std::vector<std::string>({"m:1: nothing is seen of 0x1F2E3D: 0xFF1F2E3D is that colour",
                                       "m:3: games play no .WAV files: theirs are Ogg Vorbis, and end with .OGG"}));
   game.searched = {"CG"};

@@ -35,7 +35,8 @@ These mean the same everywhere:
   x, y              pixels from the left top corner; of left, top, right, bottom the last two lie just outside
   red, green, blue  0 to 255. color: all three as 0xRRGGBB
   argb              0xAARRGGBB begins with how much is seen of it: 0xFF000000 is black, 0x80000000 a shade, 0 nothing
-  opacity, alpha    0 nothing is seen, 255 all
+  opacity, alpha    0 nothing is seen, 255 all. A picture that is nowhere see-through has an alpha of 0: draw it as it
+                    is, or call SetWholeAlpha(image, 255) first
   angle             512 make a turn, against the clock
   pivot             0 left top, 1 right top, 2 left bottom, 3 right bottom, 4 the middle
   priority          the higher, the farther behind
@@ -388,7 +389,8 @@ smooth ones
       x3, y3, [rect], [rect]): onto four corners, or from them: left top, right top, left bottom, right bottom. Here
       and below the first [rect] is the part of the source, and the second the only part of `to` that changes
   BltRotated(to, from, pivot, x, y, angle, scale, [rect], [rect]), BltRotatedInverse(to, from, pivot, x, y, angle,
-      scale, opacity, [rect], [rect]): 65536 is the usual size; the second by its alpha
+      scale, opacity, [rect], [rect]): 65536 is the usual size, x and y tell its left top corner before it turns; the
+      second by its alpha
   AffineBlt(to, from, x0, y0, x1, y1, x2, y2, method, quality, opacity, keepAlpha, clear, argb, [rect], [rect]): onto
       the corners left top, right top and left bottom; clear 1: all around gets that colour
   AffineBltMatrix(to, from, a, b, c, d, e, f, method, quality, opacity, keepAlpha, clear, argb, [rect], [rect]): a

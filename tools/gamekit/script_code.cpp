@@ -516,8 +516,9 @@ void CodeMaker::callFunction(const Expression& call, Operand target) {
   const auto own = functions_.find(call.text);
   const auto shared = names_.library.find(call.text);
   if (own == functions_.end() && shared == names_.library.end()) {
-    const bool waits = inCapitals(call.text) == "WAIT" || inCapitals(call.text) == "SLEEP";
-    failUnknown(call, "command or function", waits ? ": while GetTime() < until { yield }" : "");
+    if (const std::string name = inCapitals(call.text); name == "WAIT" || name == "SLEEP")
+      call.place.fail("scripts wait with 'while GetTime() < until { yield }'");
+    failUnknown(call, "command or function");
   }
   const size_t parameters = own != functions_.end() ? own->second.source->parameters.size() : shared->second.parameters;
   if (parameters != call.parts.size())
