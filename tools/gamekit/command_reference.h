@@ -31,6 +31,8 @@ word has 4 bytes, and then FindFile(path, "A.TXT"). A longer text ends where the
 
 These mean the same everywhere:
 
+  "picture"         a file of the game's folder that "gamekit picture" has made: "CG/SEA.YMG"
+  "sound", "music"  one in Ogg Vorbis: "SE/BELL.OGG"
   time, delay       milliseconds
   x, y              pixels from the left top corner; of left, top, right, bottom the last two lie just outside
   red, green, blue  0 to 255. color: all three as 0xRRGGBB
@@ -592,8 +594,8 @@ Movies
 
 Controls. SetControlCanvas says on which canvas they stand, which needs a stage: one from CreateOverlayCanvas. They are
 seen at once, and answer after AddControl: in each frame ProcessControlInput lets them work, and GetControlEvent tells
-the id of the one that was chosen or moved. A list with an id tells the line instead, an icon in it the line + the
-number of lines, and a map its id + the area
+the id of the one that was chosen or moved. A list with an id tells the line instead, from 0 on, an icon in it the line
++ the number of lines, and a map its id + the area
   SetControlCanvas(canvas), AddControl(control, [position]), RemoveControl(control), RemoveAllControls(): keys go from
       one position to the next
   ProcessControlInput(), GetControlEvent(): -1 when there was none. ResetControlInput(), SetControlFocus(control)

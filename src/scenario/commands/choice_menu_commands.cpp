@@ -3,6 +3,7 @@
 
 #include "scenario/commands/command_table.h"
 #include "scenario/commands/given_args.h"
+#include "scenario/commands/made_control.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/message_choices.h"
 
@@ -20,7 +21,7 @@ int32_t CmdCreateWidgetKind6(Game& game, const Args& args) {
   const ChoiceMenu* menu =
       game.widgets.CreateChoiceMenu(args.number(0), args.number(1), {args.number(2), args.number(3)}, args.number(4),
                                     args.object<GlyphFont>(5), args.absent(6) ? 0 : args.word(6));
-  return static_cast<int32_t>(args.handles().handleOf(menu, Family::kControl));
+  return handleOfMade(args, menu);
 }
 
 // Choices without pictures: width and height, and the heights of header and footer.

@@ -1,14 +1,11 @@
 // Making controls: buttons, scroll bars, lists, hot spots and maps. Every command answers the new control's handle, and
 // 0 when it cannot be made. Trailing arguments may be left out from one on that is 65535 or -1.
 #include "scenario/commands/command_table.h"
+#include "scenario/commands/made_control.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
 namespace {
-
-int32_t handleOf(const Args& args, const UiObject* control) {
-  return static_cast<int32_t>(args.handles().handleOf(control, Family::kControl));
-}
 
 constexpr int32_t kNoPicture = -1;  // in place of a handle
 DibSurface* surface(const Args& args) { return ResolveSurface(args.object<EngineBitmap>(2)); }
@@ -20,19 +17,20 @@ SurfaceSprite::Frames frames(const Args& args, int i) {
 int32_t CmdCreateTextSprite(Game& game, const Args& args) {
   const Rect bounds = Rect::at(args.number(0), args.number(1), args.number(2), args.number(3));
   const bool plain = args.absent(4);
-  return handleOf(args, plain ? game.widgets.CreateTextSprite(bounds, false, {}, nullptr, 0)
-                              : game.widgets.CreateTextSprite(bounds, args.flag(4), args.text(5),
-                                                              args.object<TextFont>(6), args.word(7)));
+  return handleOfMade(args, plain ? game.widgets.CreateTextSprite(bounds, false, {}, nullptr, 0)
+                                  : game.widgets.CreateTextSprite(bounds, args.flag(4), args.text(5),
+                                                                  args.object<TextFont>(6), args.word(7)));
 }
 
 // x, y, picture [frames for the disabled and the pressed button, blend method, colour key x and y, priority]
 int32_t CmdCreateSurfaceSprite(Game& game, const Args& args) {
   PictureLook look{.x = args.number(0), .y = args.number(1)};
-  if (args.absent(3)) return handleOf(args, game.widgets.CreateSurfaceSprite(args.text(2), {.pressed = true}, look, 0));
+  if (args.absent(3))
+    return handleOfMade(args, game.widgets.CreateSurfaceSprite(args.text(2), {.pressed = true}, look, 0));
   look.blendMethod = args.byte(5);
   look.keyX = args.number(6);
   look.keyY = args.number(7);
-  return handleOf(args, game.widgets.CreateSurfaceSprite(args.text(2), frames(args, 3), look, args.word(8)));
+  return handleOfMade(args, game.widgets.CreateSurfaceSprite(args.text(2), frames(args, 3), look, args.word(8)));
 }
 
 // x, y, surface [frames for the disabled and the pressed button, blend method, priority]
@@ -40,22 +38,22 @@ int32_t CmdCreateImageRefSprite(Game& game, const Args& args) {
   DibSurface* image = surface(args);
   if (!image) return kNoPicture;
   PictureLook look{.x = args.number(0), .y = args.number(1)};
-  if (args.absent(3)) return handleOf(args, game.widgets.CreateImageRefSprite(image, {.pressed = true}, look, 0));
+  if (args.absent(3)) return handleOfMade(args, game.widgets.CreateImageRefSprite(image, {.pressed = true}, look, 0));
   look.blendMethod = args.byte(5);
-  return handleOf(args, game.widgets.CreateImageRefSprite(image, frames(args, 3), look, args.word(6)));
+  return handleOfMade(args, game.widgets.CreateImageRefSprite(image, frames(args, 3), look, args.word(6)));
 }
 
 // x, y, picture, type [frames for the disabled button, group leader, blend method, colour key x and y, priority]
 int32_t CmdCreateWidgetObject(Game& game, const Args& args) {
   PictureLook look{.x = args.number(0), .y = args.number(1)};
   ToggleButton::Kind kind{.type = args.byte(3)};
-  if (args.absent(4)) return handleOf(args, game.widgets.CreateWidgetObject(args.text(2), kind, look, 0));
+  if (args.absent(4)) return handleOfMade(args, game.widgets.CreateWidgetObject(args.text(2), kind, look, 0));
   kind.disabledFrames = args.flag(4);
   kind.leader = args.object<ToggleButton>(5);
   look.blendMethod = args.byte(6);
   look.keyX = args.number(7);
   look.keyY = args.number(8);
-  return handleOf(args, game.widgets.CreateWidgetObject(args.text(2), kind, look, args.word(9)));
+  return handleOfMade(args, game.widgets.CreateWidgetObject(args.text(2), kind, look, args.word(9)));
 }
 
 // x, y, surface, type [frames for the disabled button, group leader, blend method, priority]
@@ -64,18 +62,18 @@ int32_t CmdCreateWidgetFromSurface(Game& game, const Args& args) {
   if (!image) return kNoPicture;
   PictureLook look{.x = args.number(0), .y = args.number(1)};
   ToggleButton::Kind kind{.type = args.byte(3)};
-  if (args.absent(4)) return handleOf(args, game.widgets.CreateWidgetObjectFromImage(image, kind, look, 0));
+  if (args.absent(4)) return handleOfMade(args, game.widgets.CreateWidgetObjectFromImage(image, kind, look, 0));
   kind.disabledFrames = args.flag(4);
   kind.leader = args.object<ToggleButton>(5);
   look.blendMethod = args.byte(6);
-  return handleOf(args, game.widgets.CreateWidgetObjectFromImage(image, kind, look, args.word(7)));
+  return handleOfMade(args, game.widgets.CreateWidgetObjectFromImage(image, kind, look, args.word(7)));
 }
 
 // x, y, width, height, idle, hover and pressed colour, priority
 int32_t CmdCreatePushButton(Game& game, const Args& args) {
   const Rect bounds = Rect::at(args.number(0), args.number(1), args.number(2), args.number(3));
-  return handleOf(args,
-                  game.widgets.CreatePushButton(bounds, {args.word(4), args.word(5), args.word(6)}, args.word(7)));
+  return handleOfMade(args,
+                      game.widgets.CreatePushButton(bounds, {args.word(4), args.word(5), args.word(6)}, args.word(7)));
 }
 
 // x, y, vertical [thickness, colours of thumb, track, hovered and pressed thumb, arrows, priority]
@@ -83,9 +81,9 @@ int32_t CmdCreateSurfaceImageWidget(Game& game, const Args& args) {
   constexpr int32_t kThickness = 16;
   const Point at{args.number(0), args.number(1)};
   const bool vertical = args.flag(2);
-  if (args.absent(3)) return handleOf(args, game.widgets.CreateScrollBar(at, vertical, kThickness, {}, 0));
+  if (args.absent(3)) return handleOfMade(args, game.widgets.CreateScrollBar(at, vertical, kThickness, {}, 0));
   const ScrollBar::Colors colors{args.word(4), args.word(5), args.word(6), args.word(7), args.word(8)};
-  return handleOf(args, game.widgets.CreateScrollBar(at, vertical, args.number(3), colors, args.word(9)));
+  return handleOfMade(args, game.widgets.CreateScrollBar(at, vertical, args.number(3), colors, args.word(9)));
 }
 
 // x, y, x and y of the thumb's way in it, thumb [two caps, track, two caps, first arrow, second arrow [frames for the
@@ -107,15 +105,15 @@ int32_t CmdCreateSurfaceImageWidgetEx(Game& game, const Args& args) {
       look.keyY = args.number(16);
     }
   }
-  return handleOf(args, game.widgets.CreateScrollBarFromImages(vertical, pictures, look, 0));
+  return handleOfMade(args, game.widgets.CreateScrollBarFromImages(vertical, pictures, look, 0));
 }
 
 // x, y, width, height [x and y where keys put the pointer, whether it answers the pointer, and clicks]
 int32_t CmdCreateHotSpot(Game& game, const Args& args) {
   const Rect bounds = Rect::at(args.number(0), args.number(1), args.number(2), args.number(3));
-  if (args.absent(4)) return handleOf(args, game.widgets.CreateHotSpot(bounds, {-1, -1}, false, false));
-  return handleOf(args,
-                  game.widgets.CreateHotSpot(bounds, {args.number(4), args.number(5)}, args.flag(6), args.flag(7)));
+  if (args.absent(4)) return handleOfMade(args, game.widgets.CreateHotSpot(bounds, {-1, -1}, false, false));
+  return handleOfMade(args,
+                      game.widgets.CreateHotSpot(bounds, {args.number(4), args.number(5)}, args.flag(6), args.flag(7)));
 }
 
 // x, y, font, height (below 0: in lines), width, thumb with its two caps, length of the scroll bar, its x and y [its
@@ -129,16 +127,16 @@ int32_t CmdCreateListContainer(Game& game, const Args& args) {
                             .barLength = args.number(8),
                             .barAt = {args.number(9), args.number(10)},
                             .lineGap = 3};
-  if (args.absent(11)) return handleOf(args, game.widgets.CreateCheckListBox(setup, 0));
+  if (args.absent(11)) return handleOfMade(args, game.widgets.CreateCheckListBox(setup, 0));
   setup.barBlendMethod = args.byte(11);
   setup.icons = args.text(12);
   setup.lineGap = args.number(13);
-  return handleOf(args, game.widgets.CreateCheckListBox(setup, args.word(14)));
+  return handleOfMade(args, game.widgets.CreateCheckListBox(setup, args.word(14)));
 }
 
 // Picture of the areas, their number, x, y, whether it answers clicks
 int32_t CmdCreateWidgetKind10(Game& game, const Args& args) {
-  return handleOf(
+  return handleOfMade(
       args, game.widgets.CreateAreaMap(args.text(0), args.byte(1), {args.number(2), args.number(3)}, args.flag(4)));
 }
 

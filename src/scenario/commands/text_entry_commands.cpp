@@ -2,6 +2,7 @@
 #include "framework/text_input.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/commands/given_args.h"
+#include "scenario/commands/made_control.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
@@ -9,7 +10,7 @@ namespace {
 
 int32_t createTextEntry(Game& game, const Args& args, const TextEntry::Setup& setup, uint32_t priority) {
   const TextEntry* entry = game.widgets.CreateTextEntry(setup, args.object<TextFont>(2), priority);
-  return static_cast<int32_t>(args.handles().handleOf(entry, Family::kControl));
+  return handleOfMade(args, entry);
 }
 
 // x, y, font, width [padding, border, priority]

@@ -6,6 +6,7 @@
 
 #include "scenario/commands/command_table.h"
 #include "scenario/commands/given_args.h"
+#include "scenario/commands/made_control.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/player_input.h"
 #include "scenario/engine/window_commands.h"
@@ -67,7 +68,7 @@ int32_t CmdCreateWindow(Game& game, const Args& args) {
   const WindowWords words(args);
   const UiWindow* window =
       game.widgets.CreateUiWindow(words.size, words.at, words.font, words.rubyFont, words.pictures, words.priority);
-  return static_cast<int32_t>(args.handles().handleOf(window, Family::kControl));
+  return handleOfMade(args, window);
 }
 
 int32_t CmdCreateExtendedWindow(Game& game, const Args& args) {
@@ -80,7 +81,7 @@ int32_t CmdCreateExtendedWindow(Game& game, const Args& args) {
                                  .dialogOpen = [&game] { return game.window.openDialog() != SystemDialog::kNone; }};
   const UiWindow* window = game.widgets.CreateUiWindowEx(services, words.size, words.at, words.font, words.rubyFont,
                                                          words.pictures, words.priority);
-  return static_cast<int32_t>(args.handles().handleOf(window, Family::kControl));
+  return handleOfMade(args, window);
 }
 
 // --- Windows and menus.
