@@ -343,6 +343,7 @@ TEST_F(DrawnMessage, FollowsThePen) {
   EXPECT_TRUE(text.Redraw());  // the page that is still seen
   EXPECT_EQ(look(), whole);
   text.DrawNext(false);
+  EXPECT_EQ(text.pen(), (Point{22, 20}));  // the new page begins where pages do
   EXPECT_TRUE(text.Redraw());
   EXPECT_EQ(text.pen(), (Point{22, 20}));
   set("other");

@@ -210,9 +210,9 @@ The display, and tasks that move by themselves
   IsScaledPresentation(), GetOutputRect([&left], [&top], [&width], [&height]): whether the game is seen in another
       size, and where in the window
   IsTaskRunning(task), RemoveTask(&task), PauseTask(task), ResumeTask(task): a removed one jumps to its end
-  RemoveTasksByTag(tag), PauseTasks(tag), ResumeTasks(tag): all of a kind: 13000 animations, 13001 strips of cells,
-      13002 mouths, 14000 effects of backgrounds, 14001 of sprites; motions of sprites 12003, ...Ex 12005, ...3 12007.
-      -1 pauses and resumes all
+  RemoveTasksByTag(tag), PauseTasks(tag), ResumeTasks(tag): all of a kind: 11000 wipes, 13000 animations, 13001 strips
+      of cells, 13002 mouths, 14000 effects of backgrounds, 14001 of sprites; motions of sprites 12003, ...Ex 12005,
+      ...3 12007. -1 pauses and resumes all
   StartLayerEffect(canvas, "effect", ...), ControlLayerEffect(effect, ...), QueryLayerEffect(effect, ...),
       CallEffectPluginAssist("name", ...): gamekit help effects
 

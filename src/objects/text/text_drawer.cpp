@@ -53,6 +53,7 @@ void TextDrawer::drawRun(size_t from, size_t to) {
 int TextDrawer::DrawNext(bool wholeRun) {
   if (!binding_.target || !hasText()) return 1;
   const size_t from = position();
+  if (seenTo_ != 0 && from == seenTo_) pen_ = binding_.start;
   MessageToken token = NextToken();
   if (token.kind == MessageToken::kText) {
     if (wholeRun) token = SkipToControl();
@@ -68,7 +69,8 @@ int TextDrawer::SkipAhead(int32_t tags, bool draw) {
   Seek(0);
   pen_ = binding_.start;
   const int result = ScanToBreak(tags);
-  seenTo_ = position();
+  constexpr int kPage = 1;
+  seenTo_ = result == kPage ? position() : 0;
   if (result >= 0 && draw) drawRun(0, position());
   return result;
 }
