@@ -163,6 +163,21 @@ TEST_F(SpriteEffects, SpritesApartFadeByThemselves) {
   EXPECT_FALSE(effect);
 }
 
+// A ghost does not flash when it goes, or changes its face.
+TEST_F(SpriteEffects, WhatIsHalfSeenFadesFromThere) {
+  DibSurface oldImage, newImage;
+  for (const Rect& place : {Rect{0, 0, 4, 4}, Rect{8, 0, 12, 4}}) {
+    auto old = sprite(oldImage, 0xFF0000, {0, 0, 4, 4});
+    old->SetOpacity(128);
+    const uint32_t before = pixel(1, 1);
+    auto next = sprite(newImage, 0xFF0000, place);
+    begin("sp_cfade", {next.get(), old.get(), 50, 1000, 0});
+    tick(0);
+    EXPECT_EQ(pixel(1, 1), before);
+    tick(1000);
+  }
+}
+
 TEST_F(SpriteEffects, ACrossFadeThatCannotBeginChangesNothing) {
   DibSurface image;
   auto shown = sprite(image, 0xFF0000, {0, 0, 4, 4});

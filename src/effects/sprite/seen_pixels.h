@@ -35,7 +35,7 @@ class SeenPixels {
   uint32_t key_, opaque_;
 };
 
-// The picture itself when its pixels are plain, else a copy of what is seen of it. Null: no memory.
-DibSurface* withAlpha(DibSurface& picture, bool byAlpha, DibSurface& copy);
+// The picture itself when its pixels are plain, else a copy of what is seen of it at this opacity. Null: no memory.
+DibSurface* withAlpha(DibSurface& picture, bool byAlpha, uint8_t opacity, DibSurface& copy);
 
 }  // namespace vn

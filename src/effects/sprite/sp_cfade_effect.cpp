@@ -27,6 +27,7 @@ int SpCfadeEffect::Start(StageCanvas* page, const Args& args) {
   old_ = args.object<Sprite>(1);
   fadesNew_ = new_ && new_->image();
   fadesOld_ = old_ && old_->image();
+  if (old_) oldOpacity_ = old_->GetOpacity();
   if (!fadesNew_ && !fadesOld_) return refuse(3, kNoSprite);
   if (fadesNew_ && fadesOld_) {
     if (const int code = compose(page, args.word(2))) return code;
@@ -50,14 +51,14 @@ int SpCfadeEffect::compose(StageCanvas* page, uint32_t priority) {
 
   auto composite = std::make_unique<Composite>();
   const Rect both = from.united(to);
-  const auto part = [&](Sprite& sprite, const Rect& seen, DibSurface& copy) {
+  const auto part = [&](Sprite& sprite, const Rect& seen, uint8_t opacity, DibSurface& copy) {
     const Sprite::Picture picture = sprite.PictureAt(seen);
-    return PictureFade::Part{picture.surface ? withAlpha(*picture.surface, !isCopied(sprite), copy) : nullptr,
+    return PictureFade::Part{picture.surface ? withAlpha(*picture.surface, !isCopied(sprite), opacity, copy) : nullptr,
                              picture.rect,
                              {seen.left - both.left, seen.top - both.top}};
   };
-  const PictureFade::Part oldPart = part(*old_, from, composite->copies[0]),
-                          newPart = part(*new_, to, composite->copies[1]);
+  const PictureFade::Part oldPart = part(*old_, from, oldOpacity_, composite->copies[0]),
+                          newPart = part(*new_, to, 255, composite->copies[1]);
   if (!oldPart.picture || !newPart.picture) return 5;
   const Size size{static_cast<int32_t>(both.width()), static_cast<int32_t>(both.height())};
   if (composite->fade.Begin(size, oldPart, newPart) != 0 ||
@@ -75,7 +76,7 @@ void SpCfadeEffect::show(uint8_t level) {
     if (composite_->fade.Show(level)) composite_->sprite.SetDirty(true);
     return;
   }
-  if (old_ && fadesOld_) old_->SetOpacity(255 - level);
+  if (old_ && fadesOld_) old_->SetOpacity(static_cast<uint8_t>(oldOpacity_ * (255 - level) / 255));
   if (new_ && fadesNew_) new_->SetOpacity(level);
 }
 

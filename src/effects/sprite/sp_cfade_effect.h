@@ -25,8 +25,9 @@ class SpCfadeEffect : public LayerEffect {
 
   Weak<Sprite> old_, new_;
   bool fadesOld_ = false, fadesNew_ = false;  // they have a picture, and it can be seen
+  uint8_t oldOpacity_ = 255;                  // from which the old one fades
   struct Composite {
-    DibSurface copies[2];  // of pictures without an alpha of their own
+    DibSurface copies[2];  // of pictures whose own alpha does not tell all
     PictureFade fade;
     Sprite sprite;  // shows it
   };

@@ -119,8 +119,9 @@ void SpChangeEffect::alignStarts(const Pictures& given) {
 int SpChangeEffect::compose(const Pictures& given, uint32_t priority) {
   constexpr int64_t kMostPixels = 64 << 20;
   auto made = std::make_unique<Composite>();
-  DibSurface* first = withAlpha(given.oldImage, given.oldImage.hasAlpha(), made->copies[0]);
-  DibSurface* second = withAlpha(given.newImage, given.newImage.hasAlpha(), made->copies[1]);
+  DibSurface* first =
+      withAlpha(given.oldImage, given.oldImage.hasAlpha(), given.oldSprite.GetOpacity(), made->copies[0]);
+  DibSurface* second = withAlpha(given.newImage, given.newImage.hasAlpha(), 255, made->copies[1]);
   if (!first || !second) return 4;
   if (zooms_) {
     const bool shrinks = second->GetWidth() < first->GetWidth();

@@ -41,7 +41,7 @@ class SpChangeEffect : public LayerEffect {
   Weak<Sprite> old_, new_;
   struct Composite {
     DibSurface scaled;     // the narrower picture at the other one's width
-    DibSurface copies[2];  // of pictures without an alpha of their own
+    DibSurface copies[2];  // of pictures whose own alpha does not tell all
     PictureFade fade;
     Sprite sprite;  // shows it
   };
