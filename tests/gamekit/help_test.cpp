@@ -66,7 +66,8 @@ TEST(GamekitHelp, TellsWhatCommandsUsuallyGet) {
       {R"s(CreateSurfaceSprite(1, 2, "A.YMG", 1))s", R"s(CreateSurfaceSprite(1, 2, "A.YMG", 1, 1, 2, -1, -1, 0))s"},
       {R"s(MoveSpriteAlongText(x, 5, "(1,1,1)", 0, 0, 0, 0, 0.5))s",
        R"s(MoveSpriteAlongText(x, 5, "(1,1,1)", 0, 0, 0, 0, "0.5", 0, 0))s"},
-      {R"s(SetSpriteImage(x, x))s", R"s(SetSpriteImage(x, x, -1))s"}};
+      {R"s(SetSpriteImage(x, x))s", R"s(SetSpriteImage(x, x, -1))s"},
+      {R"s(BltScaled(x, x, 32, 18))s", R"s(BltScaled(x, x, 32, 18, 0, 0))s"}};
   for (const auto& [written, inFull] : cases) {
     const auto code = [](const char* call) {
       ScriptProject project;

@@ -268,7 +268,8 @@ Display objects: what is seen after SetScreenImage(0). They show images of the n
 CreateCanvasImage
   CreateSurfaceImage(width, height), LoadSurfaceImage("picture"), LoadSurfaceImageFromMemory(*data, size),
       CreateTextImage("text", [font])
-  CreateImageRect(image, [left, top, right, bottom, x, y]), CreateCanvasRect(canvas, [left, top, right, bottom, x, y])
+  CreateImageRect(image, [left, top, right, bottom, x=0, y=0]), CreateCanvasRect(canvas, [left, top, right, bottom, x=0,
+      y=0])
   CreatePatternObject(target, image, pattern, [x, y, progress]): target 0: the display itself
   DestroyDisplayObject(&object), AttachAfterEqual(object, priority, [tag]), AttachBeforeEqual(object, priority,
       [tag]): lets it be seen, in front of those of the same priority or behind them; the tag is 0 to 254
@@ -287,7 +288,7 @@ Figures for a 3D device, which there is not: nothing of them is seen, and what m
 answers 0. Display objects, CreateSurfaceFromImage, CreateTextImage and CreateCanvasImage do instead
   LoadYmgImage(flags, "picture"), LoadYmgImageFromMemory(flags, *data, size), CreateTextObject(memory, "text",
       [font]), CreateCanvasObject(texture, width, height, bits, stage)
-  CreateQuad(image, [left, top, right, bottom, x, y]), CreateCanvasQuad(image, [left, top, right, bottom, x, y])
+  CreateQuad(image, [left, top, right, bottom, x=0, y=0]), CreateCanvasQuad(image, [left, top, right, bottom, x=0, y=0])
   CreatePolygon(type, argb, count, ...), CreateColorQuad(width, height, argb, x, y), CreateTriangle(x0, y0, x1, y1,
       x2, y2, argb, x, y), CreateStateBlock(), CreateBlendStateBlock()
   RotateDisplayObject(object, angle, pivot), SetBlendStates(object, on, source, destination), SetBlendMode(object,
@@ -375,7 +376,7 @@ right, 1 top and bottom, 2 both; `how` 0 blends, 1 adds, 2 subtracts
   RuleTransitionStep(to, first, second, rule, progress, softness, alpha, [x, y], [width, height], [firstX, firstY],
       [secondX, secondY], [ruleX, ruleY]): the same by an image of 8 bits; progress 0 to 255
 
-Stretching images. [area] is width, height, x, y and then the part of the source. `quality` 0 shows hard pixels, 1
+Stretching images. [area] is width, height, x=0, y=0 and then the part of the source. `quality` 0 shows hard pixels, 1
 smooth ones
   BltScaled(to, from, [area]), BltScaledMirror(to, from, mirror, [area]), BltScaledBilinear(to, from, [area]): the
       last is smooth
@@ -404,7 +405,7 @@ smooth ones
   FinishWipe(wipe), StopWipe(wipe), IsWipeRunning(wipe)
 
 Sprites: pictures on the stage of a canvas. `invert` 1 means all others
-  CreateSprite(image, [left, top, right, bottom, x, y]): with 65535 as left the whole image. What a picture has of
+  CreateSprite(image, [left, top, right, bottom, x=0, y=0]): with 65535 as left the whole image. What a picture has of
       alpha counts; for an image that was drawn, SetNodeLevel says so
   CreateSpriteCopy(sprite), CreateColorRect(x, y, argb, width, height)
   DestroySprite(&sprite), DestroyAllSprites(), SetSpriteOwner(number), DestroySpritesByOwner(number, [invert])
@@ -501,7 +502,7 @@ Moving pictures
       DeleteListedRecord(&strip), ClearListedRecords(), GetObjectImage(strip): its cells
   StartTextReveal(strip, cycles=0, pause=0, random=0, pauseFirst=0): shows its cells so often, 0 without end, and
       rests in between, up to `random` longer
-  StartSoundLevelAnimation(strip, sound): a mouth. The sound is made with flags 2
+  StartSoundLevelAnimation(strip, sound): a mouth. The sound is made with flags 2, and plays already
   LoadResourceSetA(canvas, "layout", priority, second=0, paletted=0), GetResourceSetACount(): shows a screen of "gamekit
       layout" as sprites. DestroySpritesByOwner removes them, but not the background; ClearResourceSetA() only forgets
       which they are

@@ -28,7 +28,7 @@ using Uses = std::map<std::string, CommandUse, std::less<>>;
 // Some words stand for several arguments.
 std::string inFull(std::string text) {
   constexpr std::pair<std::string_view, std::string_view> kShort[] = {{"[place]", "[x, y], [rect]"},
-                                                                      {"[area]", "[width, height, x, y], [rect]"},
+                                                                      {"[area]", "[width, height, x=0, y=0], [rect]"},
                                                                       {"[rect]", "[left, top, right, bottom]"}};
   for (const auto& [word, words] : kShort)
     for (size_t at = 0; (at = text.find(word, at)) != text.npos; at += words.size())
@@ -55,7 +55,7 @@ CommandUse readUse(std::string_view source, bool ofScene) {
   CommandUse use{.ofScene = ofScene};
   for (const char c : source)  // which may go on in the next line
     if (c != '\n' && !(c == ' ' && use.text.ends_with(' '))) use.text += c;
-  const std::string text = inFull(use.text);
+  const std::string text = use.text = inFull(use.text);
   for (size_t at = text.find('(') + 1; text[at] != ')'; at += text[at] == ',' ? 2 : 0) {
     use.more = text.substr(at).starts_with("...");
     if (text[at] == '[' || use.more) use.counts.push_back(use.words.size());
