@@ -71,6 +71,32 @@ TEST(DemoReading, ALoadedStoryLeadsBackToTheWall) {
   EXPECT_EQ(pages.count("とっくにやんでた"), 0u) << "he went on from the wall";
 }
 
+TEST(DemoReading, TheTrainIsNotHeardAtTheTitle) {
+  constexpr int32_t kTitleKey = 20, kLeft = 203, kReturn = 28, kTrain = SceneSounds::kFirstChannel;
+  const TemporaryFolder folder;
+  std::filesystem::copy(DEMO_GAME, folder.path() + "/game");
+  DemoPlayer player;
+  bool heard = false, ends = false;
+  int calm = 0;
+  player.play(folder.path(), 60'000, [&] {
+    if (++calm < 12) return true;
+    calm = 0;
+    const bool plays = player.app->game->channels.IsChannelPlaying(kTrain);
+    if (player.atTitle()) {
+      ends = heard && !plays;
+      if (!heard) player.tap(kReturn);
+      return !heard;
+    }
+    if (!player.text().empty()) heard = plays;
+    uint32_t time = player.platform->time();
+    for (const int32_t key : {kTitleKey, kLeft, kReturn})
+      player.platform->at(time += 500, [&player, key] { player.tap(key); });
+    return true;
+  });
+  EXPECT_TRUE(heard);
+  EXPECT_TRUE(ends);
+}
+
 TEST(DemoReading, ScreensLeaveNothingBehind) {
   const TemporaryFolder folder;
   std::filesystem::copy(DEMO_GAME, folder.path() + "/game");

@@ -24,6 +24,7 @@ local again = 1
 while again {
   SaveSystemData()
   ResetVariables(2, 0)  // those declared with "save": a new story
+  endSounds()
   again = NvsStartFrame(0, 0, 0) == 0 and play("START") == 0 and retNvsExp == 1  // 1: the player begins again
 }
 SaveSystemData()
@@ -31,6 +32,16 @@ if retNvsExp == -4 {  // the log tells what is wrong with the scene
   ShowMessage(0, "エラーのため、物語を続けられません。ゲームを終了します。\nつぎは、セーブしたところから続けられます。", 4)
 }
 end
+
+// What is still heard of the story that the player has left.
+function endSounds() {
+  local channel = 8  // the first one of scenes
+  SystemService(0, 0, 500, 0)
+  while channel < 12 {
+    FadeOutSoundChannel(500, channel)
+    channel += 1
+  }
+}
 
 // Without an archive, or with half of one after a broken download, the window would stay dark.
 function open(archive) {
