@@ -213,6 +213,24 @@ TEST(MoviePlayer, APausedMovieShowsItsBeginning) {
   }
 }
 
+TEST(MoviePlayer, APausedMovieShowsItsEnd) {
+  for (const char* container : {"mpeg", "avi", "mp4", "asf"}) {
+    SCOPED_TRACE(container);
+    MovieRecipe recipe = ticking(container, 2);
+    recipe.grey = [&](int picture) { return picture >= recipe.pictures - 2 ? 255 : 0; };
+    Player player(recipe);
+    MovieControl& movie = *player.movie;
+    movie.Play();
+    player.run(0.5);
+    movie.Pause();
+    player.greys.clear();
+    EXPECT_EQ(movie.Seek(movie.GetDuration()), 0);
+    player.run(0.3);
+    ASSERT_EQ(player.greys.size(), 1u);
+    EXPECT_GT(player.greys.back(), 128);
+  }
+}
+
 TEST(MoviePlayer, ChangesItsRateWithPictureAndSound) {
   Player player(ticking("mov", 4));
   MovieControl& movie = *player.movie;

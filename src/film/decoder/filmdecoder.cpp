@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "display/bitmaps/engine_bitmap.h"
 #include "film/decoder/picture_writer.h"
@@ -38,12 +40,23 @@ class FileDecoder : public MovieDecoder {
   Decoded readPicture(EngineBitmap& picture, MovieSpan& when, bool hurried) override {
     pictures_.codec().skip_frame = hurried && !counts() ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
     for (;;) {
-      if (const Decoded got = pictures_.next(*frame_); got != Decoded::kOne) return got;
+      if (const Decoded got = pictures_.next(*frame_); got != Decoded::kOne) {
+        const std::optional<MovieSpan> last = got == Decoded::kEnd ? std::exchange(passed_, {}) : std::nullopt;
+        if (!last || !pictureWriter_.write(*passedFrame_, picture)) return got;
+        when = *last;
+        return Decoded::kOne;
+      }
       const MovieTime seen = timeOf(*frame_);
       // Without a time of its own a picture has that of its packet, which comes earlier.
       when.from = pictureTimes_->place(stampOf(*frame_), seen, frame_->pts == AV_NOPTS_VALUE);
       when.to = when.from + seen;
-      if (when.to > begin_ && pictureWriter_.write(*frame_, picture)) return Decoded::kOne;
+      if (when.to <= begin_) {
+        passed_ = when;
+        std::swap(frame_, passedFrame_);
+      } else if (pictureWriter_.write(*frame_, picture)) {
+        passed_.reset();
+        return Decoded::kOne;
+      }
     }
   }
 
@@ -62,6 +75,7 @@ class FileDecoder : public MovieDecoder {
   void seek(MovieTime position) override {
     demuxer_.seek(position);
     begin_ = position;
+    passed_.reset();
     counted_.reset();
     if (facts_.picture != Size{}) pictures_.flush();
     pictureTimes_->restart(position);
@@ -96,7 +110,8 @@ class FileDecoder : public MovieDecoder {
   MovieTime longestStill_ = kLongestStill;
 
   TrackDecoder pictures_{demuxer_, kPictures};
-  FramePointer frame_{av_frame_alloc()};
+  FramePointer frame_{av_frame_alloc()}, passedFrame_{av_frame_alloc()};
+  std::optional<MovieSpan> passed_;  // the last one before the place: at the movie's end it is still seen
   PictureWriter pictureWriter_;
   std::optional<TrackTimes> pictureTimes_;
   std::optional<int64_t> counted_;
