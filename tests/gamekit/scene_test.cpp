@@ -1,5 +1,6 @@
 // What the maker of scenes says to mistakes.
 #include "gamekit/scene.h"
+#include "gamekit/reference.h"
 
 #include <gtest/gtest.h>
 
@@ -139,6 +140,20 @@ TEST(SceneSources, PagesAreCounted) {
       {"一[Call \"x\"]三\n[Return]\n*x\n二[Return]", "02"},  // in the middle of a line
   };
   for (const auto& [source, counts] : cases) EXPECT_EQ(counted(source), counts) << source;
+}
+
+// Sources of games that are out leave these words out and mean 0: their next build must not play a short tune for ever,
+// nor end a movie that went on behind the people.
+TEST(SceneSources, WordsLeftOutMeanWhatTheyDid) {
+  const std::pair<const char*, const char*> words[] = {{"PlayBgm", "loop"},         {"SpMovie", "slot"},
+                                                       {"SpMovie", "opaque"},       {"BgPanime", "slot"},
+                                                       {"ClearLayerPage", "group"}, {"FadeToColor", "color"}};
+  for (const auto& [command, name] : words) {
+    const std::vector<CommandWord>& all = sceneUse(command)->words;
+    const auto word = std::ranges::find(all, name, &CommandWord::name);
+    ASSERT_NE(word, all.end()) << command;
+    EXPECT_EQ(word->usual, "") << command << " " << name;
+  }
 }
 
 // What is named and not there is told, when it can be known.

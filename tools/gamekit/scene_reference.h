@@ -36,7 +36,7 @@ Most scenes live on these:
   [SetBgImage "CG/SEA.YMG", 1]            another background and a person on the next page,
   [SpCfade 0, "CG/HARU.YMG", 1, _, _, 1]
   [Cross]                                 and both are seen at once
-  [PlayBgm 3, 1000]                       BGM/BGM03.OGG, faded in, over and over; 0 ends the music
+  [PlayBgm 3, 1000, 1]                    BGM/BGM03.OGG, faded in, over and over; 0 ends the music
   [PlaySound "SE/BELL.OGG"]               on channel 0; [StopSound 0] ends it
   [FadeWindow 0, 250]                     the picture alone; the next page brings the window back at once,
                                           [FadeWindow 1, 250] softly and without words before it
@@ -45,7 +45,7 @@ Most scenes live on these:
   [SpPanime 0, "300 l -2 +2", 300]        person 0 goes to the left and hops: gamekit help effects
   [BgZoom 1.5, 640, 200, 1000]            closer to a point of the background, within a second
   [Quake 20, 20, 800]                     the background shakes
-  [SpMovie "OP.MPG"]                      a movie before all but the window
+  [SpMovie "OP.MPG", -1, 0, 1]            a movie before all but the window; with 0 instead of -1 it never ends
   [WaitBgEffect 0, 1]                     until it has ended; 1: a click ends it
   [SetFont 40, 0xFF8080] [SetFont 0, -1]  the text that follows: size and colour; as usual
   [MarkChoice 0]                          the first of the next choices cannot be taken
@@ -102,7 +102,7 @@ Backgrounds
   BgZoom(.zoom=1, x=640, y=360, time=1000, .acceleration, page), BgZoomNow(.zoom=1, x=640, y=360, page): about x, y;
       below 1 only where the picture is larger than the screen
   BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page): x, y shift it
-  BgPanime("motion", time=1000, fill, composed, overlay, page, slot=-1), BgPanimeNow("motion", page): what is seen moves
+  BgPanime("motion", time=1000, fill, composed, overlay, page, slot), BgPanimeNow("motion", page): what is seen moves
       over the picture (gamekit help effects), with `composed` 1 the people, too, who then stand as before
   BgBlurA(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, smooth, page)
   BgBlurB(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, mirrorX, mirrorY,
@@ -140,7 +140,7 @@ People
   SpritePreset(person, place, outside, page, group), SpriteLowest(person, page, group): to the front of the group,
       SpriteHighest(person, page, group): to its back
   WaitSpriteEffect(person, page, group, skip), StopSpriteEffect(person, page, group, atOnce)
-  ClearLayerPage(page, group=-1), LayersCross(time=300, rule=-1, width=32, group=-1): the people of the group go, of all
+  ClearLayerPage(page, group), LayersCross(time=300, rule=-1, width=32, group=-1): the people of the group go, of all
       groups with -1; the rule is SYS/RULEnnn.YMG, and -1 fades them plainly
   ResetLayers(): the next page becomes as the shown one
   SpriteFlag(on): backgrounds tint people of `speaker`, as DATA/BG.TXT tells: below a line "[A] 1" the numbers of those
@@ -160,7 +160,7 @@ From page to page
   RuleFlipH(on), RuleFlipV(on)
   Ripple(time=1000, .speed=6, x=640, y=360, distance=64, strength=24, .aspect=1): waves that begin at x, y
   WaitTransition(skip), FinishTransition()
-  FadeToColor(time=600, color=0xFFFFFF): a flash. FadeThroughColor("picture", time=800, color)
+  FadeToColor(time=600, color): a flash. FadeThroughColor("picture", time=800, color)
 Shaking, weather and other effects
   Quake(x, y, time=800, .rest, fill, shown=1, next=1, page), QuakeAt(x, y, cycles=4, time=800, .rest, fill, shown=1,
       next=1, page): the background shakes; to and fro in cycles
@@ -169,12 +169,12 @@ Shaking, weather and other effects
   WaitQuake(page, skip), StopQuake(page)
   Weather(slot, weather, count=100, scatter=1, .speed=1, shown=1, next=1)
   Noise(slot, opacity=64, shown=1, next=1): SYS/NOISE.YMG
-  SpMovie("movie", slot=-1, page, opaque=1, x, y, priority), SpParts("parts", priority=9000, page, slot, shown=1,
+  SpMovie("movie", slot, page, opaque, x, y, priority), SpParts("parts", priority=9000, page, slot, shown=1,
       next, painted): priority 9000 is before all people, 40000 behind them. Page 2: on both, where `shown` and `next`
       say so
   EffectSlotControl(slot, shown, next), StopEffectSlot(slot, atOnce), WaitEffectSlot(slot, skip): after StopEffectSlot
 Sound
-  PlayBgm(music, time, loop=1), WaitBgm(skip), WaitBgmAndStop(skip): of music that was played once, or fades out
+  PlayBgm(music, time, loop), WaitBgm(skip), WaitBgmAndStop(skip): of music that was played once, or fades out
   PlaySound("sound", channel, stream, loop), FadeInSound("sound", time=1000, channel, loop), FadeOutSound(time=1000,
       channel): on channel 0 to 3, or with -1 on the next one
   StopSound(channel), UnloadSounds(), WaitSoundFade(channel, stop, noWaits, skip), WaitSoundEnd(channel, noWaits,
