@@ -202,7 +202,8 @@ TEST_F(MessageAmongControls, ClicksOnControlsTurnNoPage) {
 TEST_F(MessageAmongControls, KeysThatControlsTakeTurnNoPage) {
   const auto focus = [this](int32_t id) {
     for (UiObject* child : game.game->controls.children()) {
-      if (child->GetId() == id) EXPECT_EQ(game.game->controls.SetFocus(child), 0) << id;
+      if (child->GetId() != id) continue;
+      EXPECT_EQ(game.game->controls.SetFocus(child), 0) << id;
     }
   };
   // The last one is a text entry, which hands the keys on.

@@ -110,7 +110,7 @@ StepResult ScriptContext::run() {
   state_.ip = operation + 12;
   vm_.world.rightKind = vm_.world.wrongKind = 0;
   const int32_t answer = vm_.host.callCommand(static_cast<int>(number), Args::at(vm_.world, arguments));
-  if (const Address wrong = vm_.world.wrongKind) [[unlikely]]
+  if (const Address wrong = std::exchange(vm_.world.wrongKind, 0)) [[unlikely]]
     vm_.logWrongKind(operation, (wrong - arguments) / 4, memory_.word(wrong));
   if (const std::optional<Address> wild = memory_.takeFault()) [[unlikely]]
     return refuse("the command was given " +

@@ -186,7 +186,11 @@ void ScriptVm::logWrongKind(Address operation, uint32_t argument, Handle object)
 
 void ScriptVm::logScriptError(Address operation, std::string_view reason) const {
   std::string place = "code of a scene";
-  if (const CodeRecord* code = codeAt(operation)) place = placeAt(*code, operation);
+  std::optional<LogOrigin> itself;  // the line tells already where this is
+  if (const CodeRecord* code = codeAt(operation)) {
+    place = placeAt(*code, operation);
+    itself.emplace(nullptr);
+  }
   if (memory.contains(operation, 8)) {
     const Word number = memory.word(operation), command = memory.word(operation + 4) - kCommandToken;
     place += ", operation " + std::to_string(number);
