@@ -1,10 +1,12 @@
 // What the maker of scenes says to mistakes.
 #include "gamekit/scene.h"
-#include "gamekit/reference.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "gamekit/mentions.h"
+#include "gamekit/reference.h"
 #include "platform/temporary_folder.h"
 #include "scenario/nvs/scene_operation_names.h"
 
