@@ -192,8 +192,8 @@ TEST_F(UpdateTest, GoesOnAtItsPage) {
       {"二\n\n[script gold += 1]\n三\n\n四\n\n五[PrintNumber gold]", "三 四 五8 "},
       {"一\n\n二\n\n半\n\n[script gold += 1]\n三\n\n余\n\n四\n\n五[PrintNumber gold]", "三 余 四 五8 "},
       {"一\n\n[script gold += 1]\n三\n\n二\n\n四\n\n五[PrintNumber gold]", "三 二 四 五8 "},
-      {"一\n\n二\n\n四\n\n五", "二 四 五 "},
-      {"一\n\n二", "二 "},
+      {"一\n\n二\n\n四\n\n五", "四 五 "},
+      {"一\n\n二", ""},
       {"四\n\n五", "四 五 "},
       {"[SetBgColor 0x204060, 0]", ""},
   };
@@ -218,7 +218,7 @@ TEST_F(UpdateTest, AScenesOwnSaveGoesOnBehindIt) {
 TEST_F(UpdateTest, ChoicesGoWithTheirPage) {
   constexpr const char* kBefore = "一\n\n二\n? 甲\n? 乙\n\n三";
   EXPECT_EQ(pagesAfter({{"A", kBefore}}, "二", {{"A", "一\n\n二\n\n三"}}), "二 三 ");
-  EXPECT_EQ(pagesAfter({{"A", kBefore}}, "二", {{"A", "一\n\n三"}}), "一 三 ");
+  EXPECT_EQ(pagesAfter({{"A", kBefore}}, "二", {{"A", "一\n\n三"}}), "三 ");
 }
 
 // Where a called scene returns to.
@@ -342,6 +342,23 @@ TEST_F(SaveTest, CalledScenesOfTheFirstReleaseReturnBehindTheirCall) {
   for (const uint32_t time : {300, 1500, 2700}) game.at(time, [&] { game.click(); });
   EXPECT_EQ(load(), 0) << game.log;
   EXPECT_EQ(game.pages(), "乙\n二\n三\n") << game.log;
+}
+
+// The next version kept the messages around each place. Made on 宿二 of the first text, which has changed since.
+TEST_F(SaveTest, SavesOfTheSecondReleaseFindTheirPlaces) {
+  constexpr const char* kBefore =
+      "一\n\n二\n\n[Call \"inn\"]\n[Call \"shop\"]\n三[PrintNumber gold]\n\n[Return]\n*inn\n宿一\n\n"
+      "[script gold += 10]\n宿二\n\n宿三\n\n[Return]\n*shop\n店\n\n[Return]\n";
+  constexpr const char* kAfter =
+      "零\n\n一\n\n二つ\n\n[Call \"lodge\"]\n[Call \"shop\"]\n三[PrintNumber gold]\n\n[Return]\n*shop\n店\n\n[Return]\n"
+      "*lodge\n新\n\n宿一\n\n[script gold += 10]\n宿二\n\n宿三\n\n[Return]\n";
+  for (const char* scene : {kBefore, kAfter}) {
+    game.scene("A", scene);
+    game.make("DATA0001.SAV", TemporaryFolder::textOf(EARLIER_SAVE));
+    for (uint32_t time = 300; time < 6000; time += 1200) game.at(time, [&] { game.click(); });
+    EXPECT_EQ(load(), 0) << game.log;
+    EXPECT_EQ(game.pages(), "宿二\n宿三\n店\n三17\n") << scene << game.log;
+  }
 }
 
 // --- What must not happen to a player.

@@ -42,7 +42,7 @@ begins again, 2 he has loaded a save and 3 he goes back to the last choice, 4 it
 MAIN begins anew because the player has gone to the title.
 
 What an update of the game may change: nearly everything. A save goes on at its page, whatever was written, put in or
-taken out around it, or at the nearest page that is left; scenes and labels may get other names. When pages are put in
+taken out around it, or with what followed when it is gone; scenes and labels may get other names. When pages are put in
 or taken out, those of that scene count as not yet read. Variables may be added anywhere and become larger. Saves keep
 them in the order of saved_variables.txt, which gamekit writes beside the sources: commit it with them, and build once
 before the first change when a released game has none yet. Whoever gives a variable a new name does so there, too. One

@@ -166,7 +166,7 @@ std::unique_ptr<SavedScene> NvsScene::ReadSavedState(ByteReader& from, bool with
   const bool whole = extension.ok();  // the first version's saves end before
   if (whole && !extension.atEnd()) saved->files->ReadTraces(extension);
   RunRecord& run = saved->state.run;
-  const bool onPage = run.waiting || !saved->choices.empty() || !saved->gathered.text.empty();
+  const bool onPage = run.waiting || !saved->choices.empty();
   const TobFile::Saved::Place place =
       saved->files->GoOn(whole ? sum : 0, onPage, plainText(saved->page.text), run.messageId);
   if (place == TobFile::Saved::Place::kNowhere) return refuse(kFilesFailed);
@@ -175,9 +175,9 @@ std::unique_ptr<SavedScene> NvsScene::ReadSavedState(ByteReader& from, bool with
     return saved;
   }
   // What the player had before him is gone, or built anew.
-  saved->gathered = {};
+  const bool page = place == TobFile::Saved::Place::kMessage || place == TobFile::Saved::Place::kQuestion;
+  if (place != TobFile::Saved::Place::kText) saved->gathered = {};
   if (place != TobFile::Saved::Place::kQuestion) saved->choices.clear();
-  const bool page = place != TobFile::Saved::Place::kText;
   saved->resume = page ? SceneResume::kReread : SceneResume::kText;
   run.waiting = page;
   run.choosing = !saved->choices.empty();

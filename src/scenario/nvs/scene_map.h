@@ -1,122 +1,81 @@
-// The messages and calls of a scene file, for the places that saves keep. In another version of the file an offset says
-// nothing, and pages that were put in or taken out have moved the numbers of the others: so saves tell what stands
-// around a place, and it is found again by that.
+// What a scene file says and does, step by step, for the places that saves keep. In another version of the file an
+// offset says nothing: so a save keeps the steps around a place, and it is found again where these fit best.
 #pragma once
 
 #include <array>
-#include <functional>
-#include <optional>
 #include <string_view>
 #include <utility>
 #include <vector>
 
 #include "base/bytes.h"
+#include "scenario/nvs/place_fit.h"
 
 namespace vn {
 
 class SceneScan;
 
-// A message, by its number and by the sums of its text and of those before and behind it.
-struct MessageTrace {
-  static constexpr int32_t kAround = 8;
-  using Texts = std::array<uint32_t, 2 * kAround + 1>;
-  int32_t number = -1;  // -1: before the first one
-  Texts texts{};
-  uint32_t part = 0;  // the sum of the label that begins the part of the file which holds it; 0 the file's begin
-};
-
-// A place, by the message that it lies in and the command that stands before it.
+// The steps around a place, within its part of the file: a part begins with the file, or with a label behind a jump or
+// a return. Those that are not there are 0.
 struct PlaceTrace {
-  MessageTrace message;
-  uint32_t target = 0;     // the sum of what the command calls; 0 it is no call. Else it is
-  uint16_t inFile = 0;     // that many-th call of this target in the file,
-  uint16_t ofAll = 0;      // of so many,
-  uint16_t inMessage = 0;  // and that many-th one since the message began
-  uint16_t commands = 0;   // since the message began; the last one is it
+  static constexpr size_t kAround = 48;
+  std::array<SceneStep, kAround> before{};  // the part's label, and the last ones before the place
+  std::array<SceneStep, kAround> behind{};
+  uint32_t own = 0;  // how many of those before it belong to its page, or stand between it and the last one
 };
 
-// What stands around a place, command by command: in saves of today, behind the traces.
-struct PlaceNeighbours {
+// What saves of one earlier version have instead; docs/save_files.md tells what it means.
+struct EarlierTrace {
   static constexpr size_t kAround = 8;
-  std::array<uint32_t, kAround> before{}, behind{};  // sums, 0 none; the last one before it is the trace's command
-  bool known() const { return before.back() != 0; }
-};
-
-// A way to another place: a call, a jump or a branch.
-struct SceneWay {
-  bool call = false;
-  std::string_view file, label;  // empty: the same file; `offset` counts
-  uint32_t offset = 0;
-  uint32_t behind = 0;  // the place behind the command
+  int32_t message = -1;
+  std::array<uint32_t, 2 * kAround + 1> texts{};
+  uint32_t part = 0, target = 0;
+  uint16_t inFile = 0, ofAll = 0, inMessage = 0, commands = 0;
 };
 
 class SceneMap {
  public:
   using Label = std::pair<std::string_view, uint32_t>;  // its name and its place
-  // The text from whose begin all offsets count, and where its messages begin.
-  SceneMap(ByteView text, std::vector<uint32_t> messages, std::vector<Label> labels);
+  // The file's name, the text from whose begin all offsets count, and where its messages begin. Made before any of its
+  // code runs, which changes itself.
+  SceneMap(std::string_view name, ByteView text, std::vector<uint32_t> messages, std::vector<Label> labels);
 
   int32_t messageAt(uint32_t offset) const;  // that a place lies in; -1: before the first one
   uint32_t offsetOf(int32_t message) const;  // of -1 the text's begin, behind the last one its end
   bool offersChoices(int32_t message) const;
 
-  MessageTrace markMessage(int32_t number) const;
-  PlaceTrace markPlace(uint32_t offset) const;
-  PlaceNeighbours markNeighbours(uint32_t offset) const;
-
-  // The message in this file, or when it has gone the nearest one before it, which may be -1.
+  PlaceTrace mark(uint32_t offset) const;
   struct Found {
-    int32_t message;
-    bool gone;
-    bool sameWords = false;
+    uint32_t offset = 0;
+    bool own = false;     // something of the page, or the command, is still there; else the text goes on
+    int32_t around = 0;   // how much of what stood around is, in percent
+    bool inPart = false;  // its part of the file has kept its label
   };
-  Found findMessage(const MessageTrace& mark) const;
-  // Whether the message has come here from another file: its words, and a text from around it or its part's label.
-  bool holds(const MessageTrace& mark) const;
-  // For saves without marks: the message with these words that is the nearest to the number, else the number.
-  int32_t findWords(int32_t number, std::string_view words) const;
-  // This message if the part holds it, else the part's first one; -1 it has none, or is gone. The text before a part
-  // ends with a jump or a return: what stands there belongs to another way through the story.
-  int32_t nearestIn(uint32_t part, int32_t message) const;
-  // Behind the same command. A call that has gone leads behind the command before it, and when its message has gone,
-  // too, to the next one. `leads` says of a call with another target whether it comes to where the old one did.
-  enum class Leading : uint8_t { kNo, kMaybe, kYes };
-  using Leads = std::function<Leading(const SceneWay&)>;
-  uint32_t findPlace(const PlaceTrace& trace, const PlaceNeighbours& neighbours, const Leads& leads) const;
-  // For saves without marks: the nearest place behind a call, which in an unchanged file is the offset itself.
-  uint32_t nearestCall(uint32_t offset) const;
+  Found find(const PlaceTrace& trace, uint32_t offset) const;
 
-  // --- The ways through the story.
-  std::vector<SceneWay> ways(uint32_t from, uint32_t to) const;
-  std::optional<uint32_t> placeOf(const SceneWay& way) const;  // that leads into this file
-  uint32_t endOfPart(uint32_t offset) const;
+  // --- For saves of earlier versions (earlier_places.cpp).
+  Found find(const EarlierTrace& trace) const;
+  uint32_t findWords(int32_t message, std::string_view words) const;  // the end of the nearest message that has them
+  uint32_t nearestCall(uint32_t offset) const;  // behind it; in an unchanged file this is the offset itself
 
  private:
+  struct Steps {
+    SceneSteps sums;
+    std::vector<uint32_t> ends, next;  // where each ends, and the page that ends behind it
+    std::vector<size_t> parts;         // the step that begins its part
+    std::vector<uint32_t> own;         // how many of its page stand there so far
+  };
+  Steps readSteps(std::string_view name) const;
+  uint32_t wordsOf(const SceneScan& command) const;
+  uint32_t endOf(int32_t message) const;
   template <class Visit>
   void look(uint32_t from, uint32_t to, Visit visit) const;  // at all that stands there
-  uint32_t endOf(uint32_t offset) const;                     // of the message that begins there
   uint32_t textSum(int32_t message) const;
-  std::vector<Label> findParts() const;
-  // Behind each call of the target, from a place on to another.
-  std::vector<uint32_t> callsOf(uint32_t target, uint32_t from, uint32_t to) const;
-  std::vector<uint32_t> commands(uint32_t from, uint32_t to) const;  // `from`, and the places behind all commands
-  struct Step {
-    uint32_t behind, sum;  // of a call the same, whatever it calls
-    uint32_t next;         // where the story goes on when what followed is gone: never within a page's text
-    uint32_t target = 0;
-    std::optional<SceneWay> call;
-  };
-  std::vector<Step> steps(uint32_t from,
-                          uint32_t to) const;  // what the player sees and what is done, in the order of the text
-  std::optional<uint32_t> findAmong(const PlaceNeighbours& neighbours, uint32_t from, uint32_t to, uint32_t target,
-                                    const Leads& leads) const;
   uint32_t targetOf(const SceneScan& call) const;
 
   const ByteView text_;
   const std::vector<uint32_t> messages_;
-  std::vector<uint32_t> begins_;  // the same in their order in the text
   const std::vector<Label> labels_;
-  const std::vector<Label> parts_;  // in their order in the text
+  const Steps steps_;
 };
 
 }  // namespace vn

@@ -1,7 +1,5 @@
 #include "scenario/nvs/scene_scan.h"
 
-#include <algorithm>
-
 #include "base/text.h"
 
 namespace vn {
@@ -55,10 +53,7 @@ SceneScan::Item SceneScan::next() {
   if (kind == 's') {
     code = in_.bytes(in_.u32());
     in_.skip(1);
-    const size_t at = in_.position();
-    const uint32_t length = in_.u32();
-    links = in_.bytes(std::max(length, 4u) - 4);
-    in_.seek(at + length);
+    skipLinks(false);
     return in_.ok() ? Item::kCode : Item::kEnd;
   }
   operation = in_.u32();

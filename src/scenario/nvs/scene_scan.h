@@ -21,7 +21,7 @@ class SceneScan {
   std::string_view text;                              // of kText
   uint32_t operation = 0;                             // of kCommand, as its arguments
   std::vector<SceneArg> arguments;                    // values that only the running scene knows are 0
-  ByteView code, links;                               // of kCode, and the tables of what is written into it
+  ByteView code;                                      // of kCode
 
  private:
   void skipLinks(bool expression);

@@ -39,7 +39,11 @@ bool TobFile::TobBlock::read() {
   if (!file.ok() || code < 8 + uint64_t{4} * tableCount || !file.seek(labelsEnd + code)) return false;
   code = static_cast<uint32_t>(file.position());
   std::stable_sort(labels.begin(), labels.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-  return std::all_of(labels.begin(), labels.end(), [&](const auto& label) { return label.second <= codeSize(); });
+  if (!std::ranges::all_of(labels, [&](const auto& label) { return label.second <= codeSize(); })) return false;
+  std::vector<uint32_t> messages(tableCount);
+  for (uint32_t i = 0; i < tableCount; ++i) messages[i] = *GetTableEntry(i);
+  map.emplace(name, image.bytes().subspan(code), std::move(messages), labels);
+  return true;
 }
 
 std::optional<uint32_t> TobFile::TobBlock::FindLabel(std::string_view label) const {
@@ -56,14 +60,9 @@ std::optional<uint32_t> TobFile::TobBlock::GetTableEntry(uint32_t index) const {
   return file.u32();
 }
 
-SceneMap TobFile::TobBlock::map() const {
-  std::vector<uint32_t> messages(tableCount);
-  for (uint32_t i = 0; i < tableCount; ++i) messages[i] = *GetTableEntry(i);
-  return SceneMap(image.bytes().subspan(code), std::move(messages), labels);
-}
-
 TobFile::Block TobFile::load(std::string_view name, int& code) const {
   auto block = std::make_shared<TobBlock>();
+  block->name = name;
   const std::string path = folder_ + std::string(name) + ".TOB";
   const char* reason = nullptr;
   code = 0;
@@ -79,7 +78,6 @@ TobFile::Block TobFile::load(std::string_view name, int& code) const {
     logError(path + reason);
     return nullptr;
   }
-  block->name = name;
   return block;
 }
 
@@ -247,24 +245,19 @@ int TobFile::SaveState(ByteWriter& to, Address place) const {
   return 0;
 }
 
-// The place where the text goes on; for each call the sum of the file to return to, the message that goes on there, and
-// the place.
+// What finds the places again in changed files. Earlier versions read an EarlierTrace of each; now it is empty.
 void TobFile::SaveTraces(ByteWriter& to, Address place) const {
   if (!current_) return;
-  std::vector<PlaceNeighbours> neighbours;
-  const auto mark = [&](const SceneMap& map, uint32_t offset) {
-    to.write(map.markPlace(offset));
-    return map.markNeighbours(offset);
-  };
-  const PlaceNeighbours here = mark(current_->map(), place - begin());
   const Blocks files = filesOf(stack_, kept_, returns_, position_);
+  to.write(EarlierTrace());
   for (size_t i = 0; i < returns_.size(); ++i) {
     to.u32(files[i] ? files[i]->sum : 0);
     to.i32(returns_[i].message);
-    neighbours.push_back(mark(files[i] ? files[i]->map() : SceneMap({}, {}, {}), returns_[i].offset));
+    to.write(EarlierTrace());
   }
-  for (const PlaceNeighbours& each : neighbours) to.write(each);
-  to.write(here);
+  for (size_t i = 0; i < returns_.size(); ++i)
+    to.write(files[i] ? files[i]->map->mark(returns_[i].offset) : PlaceTrace());
+  to.write(current_->map->mark(place - begin()));
 }
 
 std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) const {
@@ -336,123 +329,79 @@ const TobFile::Block& TobFile::Saved::find(std::string_view name) {
   return found->second;
 }
 
-const SceneMap& TobFile::Saved::mapOf(const Block& file) {
-  const auto found = maps_.find(file.get());
-  return found != maps_.end() ? found->second : maps_.emplace(file.get(), file->map()).first->second;
-}
-
 void TobFile::Saved::ReadTraces(ByteReader& from) {
-  const auto read = [&](Frame& frame) {
-    constexpr int32_t kMostMessages = 1 << 24;
-    frame.trace = from.read<PlaceTrace>();
-    frame.trace->message.number = std::clamp(frame.trace->message.number, -1, kMostMessages);
-  };
-  read(frames_.back());
-  for (Frame& frame : std::span(frames_).first(frames_.size() - 1)) {
+  const std::span<Frame> calls = std::span(frames_).first(frames_.size() - 1);
+  frames_.back().earlier = from.read<EarlierTrace>();
+  for (Frame& frame : calls) {
     frame.sum = from.u32();
     frame.message = from.i32();
-    read(frame);
+    frame.earlier = from.read<EarlierTrace>();
   }
   if (!from.ok())
-    for (Frame& frame : frames_) frame.trace.reset();
-  if (!from.ok() || from.atEnd()) return;
-  for (Frame& frame : frames_) frame.neighbours = from.read<PlaceNeighbours>();
-  if (!from.ok())
-    for (Frame& frame : frames_) frame.neighbours = {};
+    for (Frame& frame : frames_) frame.earlier.reset();
+  if (from.left() < frames_.size() * sizeof(PlaceTrace)) return;
+  for (Frame& frame : frames_) frame.trace = from.read<PlaceTrace>();
 }
 
-// A scene may have got another name, and pages may have gone to another scene.
-void TobFile::Saved::followMoved(Frame& frame) {
-  if (!frame.trace || (frame.file && frame.file->sum == frame.sum)) return;
-  const MessageTrace& message = frame.trace->message;
-  if (message.number < 0 || (frame.file && mapOf(frame.file).findMessage(message).sameWords)) return;
+// A scene may have got another name, and pages may have gone to another one: when the place's own file has it no
+// longer, all are asked.
+SceneMap::Found TobFile::Saved::findPlace(Frame& frame) {
+  constexpr int32_t kHalf = 50;
+  const auto find = [&](const Block& file) {
+    const SceneMap& map = *file->map;
+    return frame.trace ? map.find(*frame.trace, frame.offset) : map.find(*frame.earlier);
+  };
+  const auto worth = [&](const SceneMap::Found& each) { return each.around + (each.own ? kHalf : 0); };
+  SceneMap::Found found = frame.file ? find(frame.file) : SceneMap::Found();
+  if (found.own && found.around >= kHalf) return found;
   for (const std::string& name : files_.flags.names()) {
     const bool known = found_.contains(name);
-    const Block& file = find(name);
-    if (file && file != frame.file && mapOf(file).holds(message)) {
+    const Block file = this->find(name);
+    const SceneMap::Found other = file && file != frame.file ? find(file) : SceneMap::Found();
+    if (other.around >= kHalf && worth(other) > worth(found)) {
+      found = other;
       frame.file = file;
-      return;
+    } else if (!known) {
+      found_.erase(name);
     }
-    if (known) continue;
-    maps_.erase(file.get());
-    found_.erase(name);
   }
+  return found;
 }
 
-// Whether who goes this way comes to the place, also through jumps and branches.
-bool TobFile::Saved::leadsTo(const Block& from, const SceneWay& way, const Frame& place) {
-  std::vector<std::pair<Block, SceneWay>> open{{from, way}};
-  std::set<std::pair<const TobBlock*, uint32_t>> seen;
-  while (!open.empty()) {
-    const auto [at, next] = open.back();
-    open.pop_back();
-    const Block file = next.file.empty() ? at : find(next.file);
-    const std::optional<uint32_t> begin = file ? mapOf(file).placeOf(next) : std::nullopt;
-    if (!begin || !seen.emplace(file.get(), *begin).second) continue;
-    const uint32_t end = mapOf(file).endOfPart(*begin);
-    if (file == place.file && place.offset >= *begin && (place.offset < end || end == file->codeSize())) return true;
-    for (const SceneWay& each : mapOf(file).ways(*begin, end))
-      if (!each.call) open.emplace_back(file, each);
-  }
-  return false;
-}
-
-// `called`: where the story stands that returns here, if it does.
-void TobFile::Saved::findReturn(Frame& frame, const Frame* called) {
-  if (frame.trace && frame.sum == frame.file->sum) return;
-  const SceneMap& map = mapOf(frame.file);
-  const auto leads = [&](const SceneWay& way) {
-    using enum SceneMap::Leading;
-    return !called ? kMaybe : leadsTo(frame.file, way, *called) ? kYes : kNo;
-  };
-  frame.offset = frame.trace ? map.findPlace(*frame.trace, frame.neighbours, leads) : map.nearestCall(frame.offset);
+// Where the story is in a changed file. `words`: of the page there, null: it is no page.
+TobFile::Saved::Place TobFile::Saved::goTo(Frame& frame, const std::string_view* words) {
+  constexpr int32_t kTrace = 20;
+  SceneMap::Found found{.own = true, .around = 100};
+  if (frame.trace || frame.earlier) found = findPlace(frame);
+  if (!frame.file || (!found.inPart && found.around < kTrace)) return Place::kNowhere;
+  const SceneMap& map = *frame.file->map;
+  if (!frame.trace && !frame.earlier)
+    found.offset = words ? map.findWords(frame.message, *words) : map.nearestCall(frame.offset);
+  frame.offset = found.offset;
   frame.message = map.messageAt(frame.offset - (frame.offset > 0));
-}
-
-// Where the story stands. When nothing is left of what was called, that is behind its call.
-TobFile::Saved::Place TobFile::Saved::findHere(bool onPage, std::string_view words) {
-  Frame& here = frames_.back();
-  if (here.sum == here.file->sum && here.offset <= here.file->codeSize()) return Place::kSame;
-  const SceneMap& map = mapOf(here.file);
-  if (here.trace && !onPage) {
-    here.offset = map.findPlace(*here.trace, here.neighbours, [](const SceneWay&) { return SceneMap::Leading::kNo; });
-    here.message = map.messageAt(here.offset - (here.offset > 0));
-    return Place::kText;
-  }
-  SceneMap::Found found = here.trace ? map.findMessage(here.trace->message)
-                                     : map.findMessage({.number = map.findWords(here.message, words), .texts = {}});
-  if (here.trace && found.gone) {
-    const int32_t near = map.nearestIn(here.trace->message.part, found.message);
-    if (near < 0 && frames_.size() > 1) {
-      frames_.pop_back();
-      findReturn(frames_.back(), nullptr);
-      return Place::kText;
-    }
-    if (near >= 0) found.message = near;
-  }
-  const bool none = found.message < 0 && (!found.gone || here.file->tableCount == 0);
-  here.message = none ? -1 : std::max(found.message, 0);
-  here.offset = map.offsetOf(here.message);
-  if (none) return Place::kText;
-  return !found.gone && map.offersChoices(here.message) ? Place::kQuestion : Place::kMessage;
+  if (!found.own) return Place::kNext;
+  if (!words || frame.message < 0) return Place::kText;
+  frame.offset = map.offsetOf(frame.message);
+  return map.offersChoices(frame.message) ? Place::kQuestion : Place::kMessage;
 }
 
 TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, std::string_view words, int32_t& message) {
-  frames_.back().sum = sum;
-  frames_.back().message = message;
-  for (Frame& frame : frames_) followMoved(frame);
-  // Calls return past scenes that are gone. When the last one is, the story goes on behind its call.
-  const bool left = !frames_.back().file;
-  std::erase_if(frames_, [](const Frame& frame) { return !frame.file; });
+  Frame& here = frames_.back();
+  here.sum = sum;
+  here.message = message;
+  std::vector<Frame> left;
+  Place place = Place::kNowhere;
+  for (Frame& frame : frames_) {
+    const bool same = frame.file && frame.sum != 0 && frame.sum == frame.file->sum;
+    const bool isPage = &frame == &here && (onPage || (!frame.trace && !frame.earlier));
+    place = same && frame.offset <= frame.file->codeSize() ? Place::kSame : goTo(frame, isPage ? &words : nullptr);
+    // Calls return past what is gone, and when the last part is, the story goes on behind its call.
+    if (place != Place::kNowhere || (frame.file && left.empty())) left.push_back(frame);
+  }
+  frames_ = std::move(left);
   if (frames_.empty()) return Place::kNowhere;
-  Place place = Place::kText;
-  if (left)
-    findReturn(frames_.back(), nullptr);
-  else
-    place = findHere(onPage, words);
-  for (size_t i = frames_.size() - 1; i > 0; --i) findReturn(frames_[i - 1], &frames_[i]);
   message = frames_.back().message;
-  return place;
+  return place == Place::kNowhere ? Place::kNext : place;
 }
 
 }  // namespace vn

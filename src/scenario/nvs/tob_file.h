@@ -89,7 +89,7 @@ class TobFile {
     uint32_t codeSize() const { return image.size() - code; }
     std::optional<uint32_t> FindLabel(std::string_view label) const;
     std::optional<uint32_t> GetTableEntry(uint32_t index) const;
-    SceneMap map() const;
+    std::optional<SceneMap> map;
     bool read();
   };
   using Block = std::shared_ptr<TobBlock>;  // a file that calls itself stands on the stack more than once
@@ -125,13 +125,14 @@ class TobFile::Saved {
  public:
   void ReadTraces(ByteReader& from);  // saves of the first versions have none
 
-  // Finds all places. `sum`: of the current file, as it was, 0 unknown; `onPage`: the player has some of a page before
-  // him, and these are its words; `message`: the one that ran, which becomes the one that runs now.
+  // Finds all places. `sum`: of the current file, as it was, 0 unknown; `onPage`: the player has one before him, with
+  // these words; `message`: the one that ran, which becomes the one that runs now.
   enum class Place {
     kSame,      // nothing has changed there
-    kMessage,   // the message begins again, or the nearest one that is left
+    kMessage,   // the page is another one, and begins again
     kQuestion,  // the same, and it still has choices
-    kText,      // the text goes on: where no page stood, behind the call of a file that is gone, or from its begin
+    kText,      // the text goes on in the middle of a page, or between two
+    kNext,      // the page, or the command, has gone: the text goes on with what followed
     kNowhere    // none of the files is there any more, and their pages are in no other
   };
   Place GoOn(uint32_t sum, bool onPage, std::string_view words, int32_t& message);
@@ -144,23 +145,19 @@ class TobFile::Saved {
     Block file;  // null: the game has it no longer
     uint32_t offset = 0;
     int32_t message = -1;  // that goes on there
-    uint32_t sum = 0;      // of the file as it was
+    uint32_t sum = 0;      // of the file as it was, 0 unknown
     std::optional<PlaceTrace> trace;
-    PlaceNeighbours neighbours;
+    std::optional<EarlierTrace> earlier;  // without any the save is one of the first version
   };
-  static_assert(sizeof(PlaceTrace) == 88);
+  static_assert(sizeof(PlaceTrace) == 388 && sizeof(EarlierTrace) == 88);
   const Block& find(std::string_view name);
-  const SceneMap& mapOf(const Block& file);
-  void followMoved(Frame& frame);
-  void findReturn(Frame& frame, const Frame* called);
-  bool leadsTo(const Block& from, const SceneWay& way, const Frame& place);
-  Place findHere(bool onPage, std::string_view words);
+  SceneMap::Found findPlace(Frame& frame);
+  Place goTo(Frame& frame, const std::string_view* words);
 
   const TobFile& files_;
   Blocks kept_;
   std::vector<Frame> frames_;           // the oldest call first; the last one is where the story stands
   std::map<std::string, Block> found_;  // by their names in capitals
-  std::map<const TobBlock*, SceneMap> maps_;
 };
 
 }  // namespace vn
