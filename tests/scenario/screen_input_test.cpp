@@ -151,6 +151,7 @@ TEST_F(ScreenInputTest, AnyScreensOverAMessage) {
         if (restores) call("CmdRestoreControls");
         if (elsewhere) show(*screen.before);
         shown = screen.before;
+        if (elsewhere && screens.empty() && !first && dice.chance(30)) add({500, 40}, 99), told += " more";
         frames(dice.number(0, 3));
       }
       const bool free = screens.empty();

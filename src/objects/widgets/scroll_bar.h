@@ -52,7 +52,6 @@ class ScrollBar : public DrawnObject {
   int SetRange(const Range& range);
   int32_t value() const { return value_; }  // -1, as the next one: everything fits
   int32_t thumbOffset() const { return offset_; }
-  int32_t thumbTravel() const { return travel_; }  // how far it can go, in pixels
   int32_t maximum() const { return maximum_; }
   // 0; -1: nothing has changed; 1: everything fits.
   int SetValue(int32_t value);

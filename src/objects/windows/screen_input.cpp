@@ -76,9 +76,11 @@ bool ScreenInput::LooksForDecision() {
 void ScreenInput::EndStep() {
   std::erase_if(messages_, [](const Message& each) { return !each.window; });
   for (Message& message : messages_) {
-    message.seen |= isShown_(stageOf(message.window->drawList()));
+    const bool shown = isShown_(stageOf(message.window->drawList()));
+    message.seen |= shown;
     message.screens = std::min(message.screens, controls_.savedCount());
-    message.covered &= message.screens < controls_.savedCount() || showsControls();
+    // Over a page that is not shown lies another picture: what matters is whether it is shown again.
+    message.covered &= message.screens < controls_.savedCount() || (showsControls() && (shown || !message.seen));
   }
   UiWindowEx* const message = waiting();
   if (message && left().goesOn() && message->GoOn()) turnedAt_ = now();

@@ -7,6 +7,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -45,7 +46,7 @@ class SceneSounds {
   void Restore(const Loops& loops);  // of a save; others that still sound end
 
  private:
-  int pickChannel(int channel);
+  std::optional<int> pickChannel(int channel);  // none, and a log line: there is no such channel
   int channelOf(int channel) const { return channel < 0 ? -channel : channel + kFirstChannel; }
   void remember(int soundChannel, std::string_view file, bool streamed, bool looped);
   bool effectsOn() const;
