@@ -1,10 +1,12 @@
 #include "words/script_memory.h"
 
 #include <algorithm>
+#include <array>
 #include <deque>
 #include <set>
 
 #include "base/text.h"
+#include "words/array_room.h"
 
 namespace vn {
 
@@ -148,7 +150,12 @@ bool ScriptMemory::setText(Address address, std::string_view text, uint32_t capa
 
 uint32_t ScriptMemory::roomAt(Address address) const {
   const auto room = std::ranges::lower_bound(rooms_, address, {}, &Room::begin);
-  return room == rooms_.end() || room->begin != address ? kNoLimit : room->size;
+  if (room != rooms_.end() && room->begin == address) return room->size;
+  constexpr uint32_t kBefore = kArrayMarkWords * 4;
+  if (address < kBefore || !contains(address - kBefore, kBefore)) return kNoLimit;
+  std::array<uint32_t, kArrayMarkWords> before;
+  std::memcpy(before.data(), base_ + address - kBefore, kBefore);
+  return before[0] == kArrayMark ? before[1] : kNoLimit;
 }
 
 Address ScriptMemory::publish(std::string_view text) {

@@ -86,8 +86,8 @@ class ScriptMemory {
   std::string_view text(Address address);
   // Stores a text with its zero byte; false and nothing written when it has more than `capacity` - 1 bytes.
   bool setText(Address address, std::string_view text, uint32_t capacity);
-  // The game's variables, by address: behind each lie others, so a text that begins there must end there. Texts at any
-  // other address have no limit that is known.
+  // The game's variables, by address: behind each lie others, so a text that begins there must end there. So it is with
+  // arrays of scripts (array_room.h); texts at any other address have no limit that is known.
   struct Room {
     Address begin;
     uint32_t size;

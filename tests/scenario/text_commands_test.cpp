@@ -50,6 +50,16 @@ TEST(TextCommands, EndWithTheirVariable) {
               std::string::npos)
         << game.log;
   }
+  // So it is with a script's own array, and with a function's, behind which lies where it returns to.
+  for (const bool native : {false, true}) {
+    GameFixture game;
+    game.native = native;
+    game.run("local a[2]\nlocal next = 5\nCopyText(a, \"1234567890\")\nif next == 5 { retNvsExp = a }");
+    EXPECT_EQ(game.text(), "1234567");
+    EXPECT_EQ(game.run("function f(x) {\nlocal before = 1\nlocal a[2]\nlocal next = 5\nCopyText(a, \"1234567890\")\n"
+                       "return before + next + x + TextLength(a)\n}\nretNvsExp = f(100) + f(1000)"),
+              1126);
+  }
   GameFixture game;
   game.run("local p = AllocateMemory(20)\nsave a = text[4]\nCopyText(p, \"1234567890\")\nretNvsExp = p");
   EXPECT_EQ(game.text(), "1234567890") << "room that the game knows nothing of";

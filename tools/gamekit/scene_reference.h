@@ -74,7 +74,8 @@ leaves one out, and so does the end: it is then what stands behind its "=", or e
   pattern    0 to 86
   transition 0 to 6: zoomflip, wave, mosaic, rotaxis, rotcenter, addsub, hblur; their words: gamekit help commands
   weather    0 to 3: paper, lights, snow, rain. The first three need pictures: gamekit help effects
-  filter     1 grey, 2 brown, 3 inverted, 4 dark; mirrorX, mirrorY, band 1: left for right, upside down, black bars
+  filter     0 to 6: none, grey, brown, inverted, dark, evening, night. With 1 mirrorX shows left for right, mirrorY
+             upside down, and band has black bars
   color      0xRRGGBB; `fill` 1 gives it to what the picture leaves free while it moves
   angle      in turns, as 0.25; in BgRot 512 make one. opacity: 0 to 255. acceleration: 2 begins slowly, -2 ends slowly
   slot       -1 to 2: from 0 on without end, until StopEffectSlot, also in saves; -1: once. Where there is no such word,

@@ -11,6 +11,7 @@
 #include "scenario/vm/command_names.h"
 #include "scenario/vm/operations.h"
 #include "words/args.h"
+#include "words/array_room.h"
 
 namespace vn::gamekit {
 
@@ -93,7 +94,8 @@ uint32_t localWords(const std::vector<Statement>& statements, const SharedNames&
   uint32_t words = 0;
   for (const Statement& each : statements) {
     if (each.kind == Statement::kLocal)
-      words += each.expressions.size() == 1 ? constantNumber(each.expressions[0], names).value_or(0) : 1;
+      words +=
+          each.expressions.size() == 1 ? constantNumber(each.expressions[0], names).value_or(0) + kArrayMarkWords : 1;
     words += localWords(each.body, names) + localWords(each.otherwise, names);
   }
   return words;
@@ -702,9 +704,16 @@ void CodeMaker::declareLocal(const Statement& statement) {
   const bool isQuoted = !isArray && constantValue(statement.expressions[1], names_.shared).kind == Expression::kText;
   const NameKind kind = isQuoted ? NameKind::kQuoted : NameKind::kWord;
   if (inside_) {
+    if (isArray) {
+      for (const uint32_t word : {kArrayMark, *words * 4}) {
+        emit(kSetSlot, {number(word), number(stackSlot({.position = nextLocal_}))});
+        nextLocal_ += 4;
+      }
+    }
     frame_[statement.name] = {true, nextLocal_, isArray, *words, kind};
     nextLocal_ += *words * 4;
   } else {
+    if (isArray) dataWords({number(kArrayMark), number(*words * 4)});
     std::vector<Operand> values(*words);
     if (!isArray) values[0] = constant(statement.expressions[1]).value_or(number(0));
     locals_[statement.name] = {false, dataWords(std::move(values)), isArray, *words, kind};

@@ -10,16 +10,17 @@ namespace vn {
 
 bool SceneSounds::effectsOn() const { return game_.settings.config.soundOn && game_.settings.config.effectsOn; }
 
-std::optional<int> SceneSounds::pickChannel(int channel) {
-  if (channel >= 0) {
-    const int picked = clampTo32(int64_t{channel} + kFirstChannel);
-    if (game_.channels.GetChannel(picked)) return picked;
-    logWarning("scenes have no sound channel " + std::to_string(channel));
-    return std::nullopt;
-  }
+int SceneSounds::pickChannel(int channel) {
+  if (channel >= 0) return clampTo32(int64_t{channel} + kFirstChannel);
   const int picked = kFirstChannel + next_;
   next_ = (next_ + 1) % kChannels;
   return picked;
+}
+
+bool SceneSounds::canSound(int soundChannel) const {
+  if (game_.channels.GetChannel(soundChannel)) return true;
+  logWarning("scenes have no sound channel " + std::to_string(int64_t{soundChannel} - kFirstChannel));
+  return false;
 }
 
 void SceneSounds::remember(int soundChannel, std::string_view file, bool streamed, bool looped) {
@@ -31,27 +32,27 @@ void SceneSounds::remember(int soundChannel, std::string_view file, bool streame
 }
 
 int SceneSounds::PlaySound(std::string_view file, int channel, bool streamed, bool looped) {
-  const std::optional<int> picked = pickChannel(channel);
-  if (!picked) return 1;
+  const int picked = pickChannel(channel);
   if (effectsOn()) {
-    if (!file.empty() && game_.channels.LoadChannel(*picked, file, kSoundOnly, streamed) != 0) return 1;
-    game_.channels.PlayChannel(*picked, looped);
+    if (!canSound(picked)) return 1;
+    if (!file.empty() && game_.channels.LoadChannel(picked, file, kSoundOnly, streamed) != 0) return 1;
+    game_.channels.PlayChannel(picked, looped);
   } else if (!looped) {
     return 0;
   }
-  remember(*picked, file, streamed, looped);
+  remember(picked, file, streamed, looped);
   return 0;
 }
 
 int SceneSounds::FadeInSound(std::string_view file, uint32_t milliseconds, int channel, bool looped) {
   constexpr uint32_t kUsual = 1000;
-  const std::optional<int> picked = pickChannel(channel);
-  if (!picked) return 1;
-  if (effectsOn() && game_.channels.FadeInChannel(game_.frameTasks, milliseconds ? milliseconds : kUsual, file, *picked,
-                                                  looped, true) != 0) {
+  const int picked = pickChannel(channel);
+  if (effectsOn() &&
+      (!canSound(picked) || game_.channels.FadeInChannel(game_.frameTasks, milliseconds ? milliseconds : kUsual, file,
+                                                         picked, looped, true) != 0)) {
     return 1;
   }
-  remember(*picked, file, true, looped);
+  remember(picked, file, true, looped);
   return 0;
 }
 

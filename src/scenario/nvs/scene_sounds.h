@@ -7,7 +7,6 @@
 
 #include <array>
 #include <functional>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -46,8 +45,9 @@ class SceneSounds {
   void Restore(const Loops& loops);  // of a save; others that still sound end
 
  private:
-  std::optional<int> pickChannel(int channel);  // none, and a log line: there is no such channel
+  int pickChannel(int channel);
   int channelOf(int channel) const { return channel < 0 ? -channel : channel + kFirstChannel; }
+  bool canSound(int soundChannel) const;  // false, and a log line: there is none
   void remember(int soundChannel, std::string_view file, bool streamed, bool looped);
   bool effectsOn() const;
 

@@ -1,7 +1,9 @@
 // Texts, choices and waits.
 #include <algorithm>
+#include <string>
 
 #include "objects/windows/choice_menu.h"
+#include "platform/log.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/nvs_text_window.h"
@@ -63,7 +65,11 @@ int OpWaitChoice(Scene& scene, const Args&) {
 }
 
 int OpMarkChoice(Scene& scene, const Args& args) {
-  if (args.at(0).value < kChoiceMarks) scene.state.run.choiceMarks[args.at(0).value] = 1;
+  const uint32_t choice = args.at(0).value;
+  if (choice < kChoiceMarks)
+    scene.state.run.choiceMarks[choice] = 1;
+  else
+    logWarning("there is no choice " + std::to_string(choice) + " to mark");
   return kSceneOk;
 }
 
