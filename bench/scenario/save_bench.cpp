@@ -16,8 +16,9 @@ class LongRead : public SceneReader {
     for (bool& enabled : window.enabled) enabled = true;
     std::string source;
     for (int i = 0; i < kPages; ++i)
-      source += "【山田|YMD_" + std::to_string(i) +
-                "】\n「春はあけぼの。やうやう白くなりゆく山ぎは、すこしあかりて、\n　紫だちたる雲のほそくたなびきたる」\n\n";
+      source +=
+          "【山田|YMD_" + std::to_string(i) +
+          "】\n「春はあけぼの。やうやう白くなりゆく山ぎは、すこしあかりて、\n　紫だちたる雲のほそくたなびきたる」\n\n";
     scene("A", source);
     hold(kControl);
     at(kPages * 16, [&] { let(kControl); });

@@ -1,6 +1,6 @@
 // How fast scripts run: the same loop interpreted, as machine code, and in LuaJIT with local variables, there as well
-// interpreted and compiled. All take turns in one run, and the best of each counts. "interpreted" and "native" are times
-// as parts of LuaJIT's: below 1 is faster.
+// interpreted and compiled. All take turns in one run, and the best of each counts. "interpreted" and "native" are
+// times as parts of LuaJIT's: below 1 is faster.
 #include <benchmark/benchmark.h>
 
 #include <chrono>

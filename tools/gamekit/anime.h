@@ -8,8 +8,8 @@
 //   // nobody reads this
 //
 // A file NAME.YNG holds its pictures. They lie beside the source, as PNG files or as pictures of the engine. NAME.YND
-// only names them, which must be pictures of the engine: the game finds them in its folder ANIME, and a line "mark 1" is
-// where the group goes back to at a line "mark 2".
+// only names them, which must be pictures of the engine: the game finds them in its folder ANIME, and a line "mark 1"
+// is where the group goes back to at a line "mark 2".
 #pragma once
 
 #include <functional>

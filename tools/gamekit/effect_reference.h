@@ -3,7 +3,8 @@
 
 namespace vn::gamekit {
 
-inline constexpr char kEffectReference[] = R"help(Motion texts say how people and backgrounds move (SpPanime, SpChange, BgPanime). They are read from left to right:
+inline constexpr char kEffectReference[] =
+    R"help(Motion texts say how people and backgrounds move (SpPanime, SpChange, BgPanime). They are read from left to right:
 
   500 >2O128 <4 S       half a second to a place two steps to the right, half seen through, then four steps to the left
 

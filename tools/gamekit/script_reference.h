@@ -3,7 +3,8 @@
 
 namespace vn::gamekit {
 
-inline constexpr char kScriptReference[] = R"help(A script is a text in UTF-8; a statement ends with its line. MAIN.script is started first.
+inline constexpr char kScriptReference[] =
+    R"help(A script is a text in UTF-8; a statement ends with its line. MAIN.script is started first.
 
   include "names.txt"               inserts another source
   const TITLE_MUSIC = 3             a number or a text with a name, which all scripts know

@@ -24,7 +24,7 @@ class SpriteWalk {
   // Nothing at the end, or when the sprite has gone.
   std::optional<PathWalk::Place> Advance(uint32_t now);
   void Show(const PathWalk::Place& place, PointF beside = {});  // as SplinePath::At
-  void ShowEnd(Point moved = {});  // when the way has a point at all
+  void ShowEnd(Point moved = {});                               // when the way has a point at all
 
  private:
   void bringTo(SplinePath::Depth depth);

@@ -49,7 +49,8 @@ const char* prefixOf(Level level) {
 }
 
 void log(Level level, const std::string& what) {
-  const std::string line = what + (innermost && innermost->tell_ && level != Level::kInfo ? " (" + innermost->tell_() + ")" : "");
+  const std::string line =
+      what + (innermost && innermost->tell_ && level != Level::kInfo ? " (" + innermost->tell_() + ")" : "");
   Log& state = theLog();
   ScopedHold hold(state.lock);
   print(state, prefixOf(level) + toUtf8(line));
