@@ -308,6 +308,7 @@ TEST_F(SceneSoundsTest, TakesChannelsInTurn) {
 TEST_F(SceneSoundsTest, VoicesAndMusicEndTheirWaits) {
   EXPECT_EQ(sounds.PlayVoice("YMD001", false), 0);
   EXPECT_EQ(sounds.WaitSoundEnd(-6, {}), 0);
+  for (const int none : {INT32_MIN, INT32_MAX}) EXPECT_EQ(sounds.WaitSoundEnd(none, {}), 0);
   EXPECT_EQ(sounds.PlayVoice("nobody", false), 3);
   game.game->scripts.voices.groups[0].enabled = 0;
   EXPECT_EQ(sounds.PlayVoice("YMD001", false), 2);

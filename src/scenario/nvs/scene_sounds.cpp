@@ -17,6 +17,10 @@ int SceneSounds::pickChannel(int channel) {
   return picked;
 }
 
+int SceneSounds::channelOf(int channel) {
+  return clampTo32(channel < 0 ? -int64_t{channel} : int64_t{channel} + kFirstChannel);
+}
+
 bool SceneSounds::canSound(int soundChannel) const {
   if (game_.channels.GetChannel(soundChannel)) return true;
   logWarning("scenes have no sound channel " + std::to_string(int64_t{soundChannel} - kFirstChannel));

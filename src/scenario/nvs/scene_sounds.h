@@ -46,7 +46,7 @@ class SceneSounds {
 
  private:
   int pickChannel(int channel);
-  int channelOf(int channel) const { return channel < 0 ? -channel : channel + kFirstChannel; }
+  static int channelOf(int channel);
   bool canSound(int soundChannel) const;  // false, and a log line: there is none
   void remember(int soundChannel, std::string_view file, bool streamed, bool looped);
   bool effectsOn() const;
