@@ -163,11 +163,14 @@ class UpdateTest : public SaveTest {
     uint32_t next = 50;
     std::string seen;
     game.every([&] {
-      const NvsScene* scene = game.game->scene.get();
-      const bool waits = scene && scene->state.run.waiting;
+      NvsScene* scene = game.game->scene.get();
+      const bool waits = scene && (scene->state.run.waiting || scene->state.run.choosing);
       if (!waits || std::exchange(seen, game.pages()) != game.pages()) next = game.time() + 50;
       if (game.time() < next) return;
       look();
+      Point place;
+      if (scene->state.run.choosing && scene->windows.choices().GetItemPointerPos(0, place))
+        game.move({place.x - 20, place.y});  // always the first one
       game.click();
       next = game.time() + 100;
     });
@@ -213,6 +216,38 @@ TEST_F(UpdateTest, AScenesOwnSaveGoesOnBehindIt) {
   const Scenes early = {{"A", "[script gold += 1][script SaveSlot(0, 1)]一[PrintNumber gold]"}};
   EXPECT_EQ(pagesAfter(early, "", {{"A", "[script gold += 1][script SaveSlot(0, 1)]いち[PrintNumber gold]"}}),
             "いち8 ");
+}
+
+// Sentences find each other again, however pages are cut.
+TEST_F(UpdateTest, PagesMayBeSplitAndJoined) {
+  const Scenes one = {{"A", "一。\n\n二。三。\n\n[script gold += 1]\n四。[PrintNumber gold]"}};
+  const Scenes two = {{"A", "一。\n\n二。\n\n三。\n\n[script gold += 1]\n四。[PrintNumber gold]"}};
+  EXPECT_EQ(pagesAfter(one, "二。三。", two), "三。 四。8 ");
+  EXPECT_EQ(pagesAfter(two, "二。", one), "二。三。 四。8 ");
+  EXPECT_EQ(pagesAfter(two, "三。", one), "二。三。 四。8 ");
+}
+
+TEST_F(UpdateTest, AScenesSaveWithinAPageKeepsItsBegin) {
+  const auto scene = [](const std::string& first, const std::string& last) {
+    return Scenes{
+        {"A",
+         first + "[script gold += 1]前。[script SaveSlot(0, 1)][script gold += 10]後。[PrintNumber gold]\n\n" + last}};
+  };
+  EXPECT_EQ(pagesAfter(scene("", "終"), "", scene("零。\n\n", "了")), "前。後。18 了 ");
+}
+
+// What follows a choice stands behind labels, and may come round again.
+TEST_F(UpdateTest, WaysThroughTheStoryMayChange) {
+  constexpr const char* kBefore =
+      "一\n\n*again\n[script gold += 1]\n問\n? 甲 -> a\n? 乙 -> b\n*a\n甲一\n\n甲二\n\n[Jump "
+      "\"end\"]\n*b\n乙一\n\n乙二\n\n*end\n"
+      "[if gold < 9]\n[Jump \"again\"]\n[end]\n終[PrintNumber gold]";
+  constexpr const char* kAfter =
+      "零\n\n一\n\n*once\n[script gold += 1]\n問い\n? 乙 -> second\n? 甲 -> first\n*second\n乙一\n\n乙二\n\n[Jump "
+      "\"last\"]\n*first\n"
+      "甲一\n\n甲半\n\n甲二\n\n*last\n[if gold < 9]\n[Jump \"once\"]\n[end]\n終[PrintNumber gold]";
+  EXPECT_EQ(pagesAfter({{"A", kBefore}}, "甲二", {{"A", kAfter}}), "甲二 問い 乙一 乙二 終9 ");
+  EXPECT_EQ(pagesAfter({{"A", kBefore}}, "問", {{"A", kAfter}}), "問い 乙一 乙二 問い 乙一 乙二 終9 ");
 }
 
 TEST_F(UpdateTest, ChoicesGoWithTheirPage) {

@@ -9,7 +9,8 @@ namespace vn {
 
 namespace {
 
-constexpr int32_t kGap = 2;  // what has been put in or taken out costs this, however much it is
+// What is new or gone between others costs this, however much it is. A page in other words is rather the same one.
+constexpr int32_t kNew = 2, kGone = 3;
 
 // What the player reads, and what is done, tells more than pictures and sounds.
 int32_t weightOf(SceneStep step) {
@@ -36,15 +37,15 @@ Fits fitBefore(const SceneSteps& old, const SceneSteps& now) {
       // The same in other words.
       else if (i > 0 && (now[i - 1] & 0xFF) == (step & 0xFF))
         exact[i] = before[i - 1];
-      withoutOld[i] = std::max(withoutOld[i], before[i] - kGap);
-      if (i > 0) withoutNew = std::max(withoutNew, best[i - 1] - kGap);
+      withoutOld[i] = std::max(withoutOld[i], before[i] - kGone);
+      if (i > 0) withoutNew = std::max(withoutNew, best[i - 1] - kNew);
       best[i] = std::max({0, exact[i], withoutOld[i], withoutNew});
     }
   }
   std::vector<int32_t> close(places), goneBehind(places);
   for (size_t i = 0; i < places; ++i) {
     close[i] = std::max({0, exact[i], withoutOld[i]});
-    goneBehind[i] = std::max(best[i] - kGap, withoutOld[i]);
+    goneBehind[i] = std::max(best[i] - kGone, withoutOld[i]);
   }
   return {std::move(best), std::move(close), std::move(goneBehind)};
 }

@@ -346,7 +346,7 @@ void TobFile::Saved::ReadTraces(ByteReader& from) {
 // A scene may have got another name, and pages may have gone to another one: when the place's own file has it no
 // longer, all are asked.
 SceneMap::Found TobFile::Saved::findPlace(Frame& frame) {
-  constexpr int32_t kHalf = 50;
+  constexpr int32_t kThird = 33, kHalf = 50;
   const auto find = [&](const Block& file) {
     const SceneMap& map = *file->map;
     return frame.trace ? map.find(*frame.trace, frame.offset) : map.find(*frame.earlier);
@@ -358,7 +358,7 @@ SceneMap::Found TobFile::Saved::findPlace(Frame& frame) {
     const bool known = found_.contains(name);
     const Block file = this->find(name);
     const SceneMap::Found other = file && file != frame.file ? find(file) : SceneMap::Found();
-    if (other.around >= kHalf && worth(other) > worth(found)) {
+    if (other.around >= (other.own ? kThird : kHalf) && worth(other) > worth(found)) {
       found = other;
       frame.file = file;
     } else if (!known) {
