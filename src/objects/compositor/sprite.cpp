@@ -282,7 +282,8 @@ bool Sprite::render(const Rect& part) {
       image.SetRawColorKey(key);
     }
   }
-  if (done) work_->part = part;
+  // What was moved beside its image has nothing to draw: the picture that was there stays.
+  if (done || !isLarge(size)) work_->part = part;
   return done;
 }
 

@@ -242,6 +242,17 @@ TEST_F(SpriteTest, GrowsAsFarAsAsked) {
   }
 }
 
+TEST_F(SpriteTest, KeepsItsPictureWhenItIsMovedBesideTheImage) {
+  sprite.SetImage(&image, nullptr, 0, 0);
+  EXPECT_TRUE(sprite.SetZoomSize(16, 8));
+  sprite.Draw(&screen, nullptr);
+  const uint32_t before = at(5, 5);
+  sprite.SetSourceOffset(0, -2);
+  screen.FillArgb(0xFF000000 | ~before);
+  EXPECT_EQ(sprite.Draw(&screen, nullptr), 0);
+  EXPECT_EQ(at(5, 5), before);
+}
+
 TEST_F(SpriteTest, CopiesStandAlone) {
   DrawStage stage;
   stage.SetTarget(&screen, false);
