@@ -314,7 +314,7 @@ TEST_F(SdlWindowTest, QuestionsAreAnsweredByMouseAndKeyboardOverThePicture) {
 TEST_F(SdlWindowTest, TextIsWrittenBeforeThereIsAWindow) {
   std::thread player([&] {
     screen_.waitForColor(kMarkedButton);
-    screen_.act("key End type --delay 20 xyz");
+    screen_.act("key End type --delay 50 xyz");
     screen_.act("key Return");
   });
   TextRequest request;
@@ -379,9 +379,9 @@ TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) 
   request.name = "long name";
   std::thread writer([&] {
     screen_.waitForColor(kMarkedButton);
-    screen_.act("key ctrl+a type --delay 20 deep");
+    screen_.act("key ctrl+a type --delay 50 deep");
     screen_.act("key Return key shift+Tab key Down key Tab");
-    screen_.act("type --delay 20 new");
+    screen_.act("type --delay 50 new");
     screen_.act("key Return");
   });
   EXPECT_EQ(dialogs().saveFile(request), (folder / "deep/new.sav").string());
