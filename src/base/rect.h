@@ -20,6 +20,7 @@ struct Size {
 inline int32_t clampTo32(int64_t value) {
   return static_cast<int32_t>(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX));
 }
+inline Point moved(Point a, Point b) { return {clampTo32(int64_t{a.x} + b.x), clampTo32(int64_t{a.y} + b.y)}; }
 
 struct Rect {
   int32_t left = 0, top = 0, right = 0, bottom = 0;

@@ -162,9 +162,8 @@ class Window {
   virtual void setMenuDelay(uint32_t) {}  // milliseconds that the pointer rests at the top edge before the bar shows
   virtual void setMenuKeys(MenuKeys) {}
   virtual bool menuOpen() const { return false; }  // the player is in the menu, which then has keys and pointer
-  virtual bool menuChooses() const {
-    return false;
-  }  // and looks for an item: over the full screen the bar may just show
+  // And looks for an item: over the full screen the bar may just show.
+  virtual bool menuChooses() const { return false; }
 
   // The picture: one of the game's size, 0xXXRRGGBB, kept by the layer, so that it can show it again by itself.
   virtual void setPictureSize(Size size) = 0;

@@ -124,22 +124,12 @@ class SceneReader : public GameFixture {
  private:
   void look() {
     std::string page;
-    if (game->scene && game->scene->windows.created()) page = plain(game->scene->windows.message().pageText());
+    if (game->scene && game->scene->windows.created())
+      page = toUtf8(SceneInterpreter::PlainText(game->scene->windows.message().pageText()));
     if (page == shown_) return;
     shown_ = page;
     if (!page.empty()) told_ += page + " " + std::to_string(time()) + "\n";
   }
-  static std::string plain(std::string_view page) {
-    std::string text;
-    while (!page.empty()) {
-      const size_t end = std::min(page.find('\0'), page.size());
-      text += page.substr(0, end);
-      page.remove_prefix(std::min(end + 2, page.size()));
-      if (!page.empty()) SceneInterpreter::SkipDeferred(page);
-    }
-    return toUtf8(text);
-  }
-
   std::map<std::string, std::string> sources;
   std::multimap<uint32_t, std::function<void()>> acts_;
   std::function<void()> always_;

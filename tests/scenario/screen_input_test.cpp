@@ -90,16 +90,21 @@ using Used = std::vector<int32_t>;
 
 TEST_F(ScreenInputTest, ScriptsThatTurnTheirPagesHaveTheKeyForThemselves) {
   add({0, 0}, 7);
-  int turned = 0;
   move({10, 10});
-  step = [&] { turned += call("CmdIsDecidePressed"); };
-  tap();
-  EXPECT_EQ(std::pair(turned, takeUsed()), std::pair(0, Used{7})) << "the script has only begun to look";
-  tap();
-  EXPECT_EQ(std::pair(turned, takeUsed()), std::pair(1, Used{}));
-  step = [&] { turned += call("CmdFirstActionPressed", {0, 0}) == kActionDecide; };
-  tap();
-  EXPECT_EQ(std::pair(turned, takeUsed()), std::pair(2, Used{}));
+  const std::function<bool()> looks[] = {[&] { return call("CmdIsDecidePressed") != 0; },
+                                         [&] {
+                                           return call("CmdFirstActionPressed", {0, 0}) == kActionDecide;
+                                         }};
+  for (const auto& pressed : looks) {
+    int turned = 0;
+    step = {};
+    frames(2);
+    step = [&] { turned += pressed(); };
+    tap();
+    EXPECT_EQ(std::pair(turned, takeUsed()), std::pair(0, Used{7})) << "the script has only begun to look";
+    tap();
+    EXPECT_EQ(std::pair(turned, takeUsed()), std::pair(1, Used{}));
+  }
   step = {};
   frame();
   tap();

@@ -29,6 +29,4 @@ struct TextPainter {
   void drawPicture(const Glyph& glyph, const Glyph* outline, Point pen, const GlyphInk& ink);
 };
 
-inline Point moved(Point a, Point b) { return {clampTo32(int64_t{a.x} + b.x), clampTo32(int64_t{a.y} + b.y)}; }
-
 }  // namespace vn

@@ -2,7 +2,6 @@
 
 #include "framework/key_bindings.h"
 #include "framework/mouse_input.h"
-#include "objects/text/text_painter.h"
 
 namespace vn {
 

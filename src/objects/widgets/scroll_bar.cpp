@@ -6,7 +6,6 @@
 #include "framework/key_bindings.h"
 #include "framework/keyboard_device.h"
 #include "framework/mouse_input.h"
-#include "objects/text/text_painter.h"
 #include "platform/threads.h"
 
 namespace vn {

@@ -62,9 +62,13 @@ int32_t CmdIsActionPressed(Game& game, const Args& args) { return isTriggered(ga
 int32_t CmdIsActionDown(Game& game, const Args& args) { return game.keys.IsDown(args.number(0)); }
 int32_t CmdFirstActionPressed(Game& game, const Args& args) {
   const int32_t first = args.number(0), count = args.number(1);
-  if (first <= kActionDecide && (count == 0 || int64_t{first} + count > kActionDecide))
-    game.screenInput.LooksForDecision();
-  return game.keys.FirstTriggered(first, count);
+  const int64_t behind = int64_t{first} + count - (kActionDecide + 1);  // so many actions behind that one
+  const bool looks = first <= kActionDecide && (count == 0 || behind >= 0);
+  const bool free = !looks || game.screenInput.LooksForDecision();
+  const int32_t found = game.keys.FirstTriggered(first, count);
+  if (free || found != kActionDecide) return found;
+  return count != 0 && behind == 0 ? -1
+                                   : game.keys.FirstTriggered(kActionDecide + 1, count == 0 ? 0 : clampTo32(behind));
 }
 int32_t CmdFirstActionDown(Game& game, const Args& args) { return game.keys.FirstDown(args.number(0), args.number(1)); }
 int32_t CmdBindAction(Game& game, const Args& args) {

@@ -38,18 +38,6 @@ void readText(ByteReader& from, GatheredText& text) {
   text.voice = from.shortText();
 }
 
-// Without embedded commands.
-std::string plainText(std::string_view page) {
-  std::string text;
-  while (!page.empty()) {
-    const size_t end = std::min(page.find('\0'), page.size());
-    text += page.substr(0, end);
-    page.remove_prefix(std::min(end + 2, page.size()));
-    if (!page.empty()) SceneInterpreter::SkipDeferred(page);
-  }
-  return text;
-}
-
 void writeLoop(ByteWriter& to, const SceneSounds::Loop& loop) {
   constexpr size_t kLongest = 253;
   const bool kept = !loop.file.empty() && loop.file.size() <= kLongest;
@@ -168,7 +156,7 @@ std::unique_ptr<SavedScene> NvsScene::ReadSavedState(ByteReader& from, bool with
   RunRecord& run = saved->state.run;
   const bool onPage = run.waiting || !saved->choices.empty();
   const TobFile::Saved::Place place =
-      saved->files->GoOn(whole ? sum : 0, onPage, plainText(saved->page.text), run.messageId);
+      saved->files->GoOn(whole ? sum : 0, onPage, SceneInterpreter::PlainText(saved->page.text), run.messageId);
   if (place == TobFile::Saved::Place::kNowhere) return refuse(kFilesFailed);
   if (place == TobFile::Saved::Place::kSame) {
     saved->resume = waits ? SceneResume::kWait : SceneResume::kText;

@@ -446,6 +446,17 @@ void SceneInterpreter::SkipDeferred(std::string_view& text) {
   text.remove_prefix(length < 4 ? text.size() : std::min<size_t>(length, text.size()));
 }
 
+std::string SceneInterpreter::PlainText(std::string_view page) {
+  std::string text;
+  while (!page.empty()) {
+    const size_t end = std::min(page.find('\0'), page.size());
+    text += page.substr(0, end);
+    page.remove_prefix(std::min(end + 2, page.size()));
+    if (!page.empty()) SkipDeferred(page);
+  }
+  return text;
+}
+
 int SceneInterpreter::RunDeferred(std::string_view& text) {
   ByteReader in(asBytes(text));
   SkipDeferred(text);
