@@ -10,9 +10,9 @@
 #include "objects/compositor/draw_stage.h"
 #include "objects/graphics.h"
 #include "objects/windows/choice_menu.h"
-#include "objects/windows/line_breaking.h"
 #include "objects/windows/ui_window.h"
 #include "platform/encoding.h"
+#include "platform/line_breaking.h"
 #include "platform/temporary_folder.h"
 
 namespace vn {
@@ -143,6 +143,10 @@ TEST_F(WindowTest, LinesEndBetweenWords) {
       {"あいうえおかきく。　けこさし", "あいうえおかきく。　|けこさし"},
       {"ある日abcdefghijklmnopqrstuvwxyz", "ある日abcdefghijklmn|opqrstuvwxyz"},  // no line has room for it
       {"うわあーーーーーーーーーーーー", "うわあーーーーーーー|ーーーーー"},
+      {"うわあーーーーーーーーー", "うわ|あーーーーーーーーー"},
+      {"「うわあああーーーーーーーーーーっ！！！」", "「うわあああーーーー|ーーーーー|ーっ！！！」"},
+      {"ああーー！！！！！！！！！！」", "ああーー！！！！！！|！！！！」"},
+      {"「うわぁぁぁぁぁぁぁぁぁぁ！」", "「うわぁぁぁぁぁぁぁ|ぁぁぁ！」"},
   };
   for (const Case& each : kCases) {
     window.NewPage(true);

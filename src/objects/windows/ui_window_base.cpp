@@ -7,7 +7,7 @@
 #include "framework/key_bindings.h"
 #include "framework/mouse_input.h"
 #include "objects/text/text_scan.h"
-#include "objects/windows/line_breaking.h"
+#include "platform/line_breaking.h"
 
 namespace vn {
 

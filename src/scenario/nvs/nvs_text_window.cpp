@@ -21,9 +21,7 @@ PageLayout::Across endless(PageLayout::Across room) {
 }
 
 // Where lines are joined that ended between two words.
-bool needsBlankBetween(uint16_t before, uint16_t after) {
-  return tieBetween(before, after) == Tie::kWord && before != '-';
-}
+bool needsBlankBetween(uint16_t before, uint16_t after) { return inOneWord(before, after) && before != '-'; }
 
 }  // namespace
 

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "objects/windows/line_breaking.h"
+#include "platform/line_breaking.h"
 
 namespace vn {
 

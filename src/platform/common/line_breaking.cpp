@@ -1,4 +1,4 @@
-#include "objects/windows/line_breaking.h"
+#include "platform/line_breaking.h"
 
 #include <algorithm>
 #include <string_view>
@@ -30,6 +30,8 @@ constexpr bool isWideLetter(uint16_t code) {
   return isBetween(code, 0x824F, 0x829A) || isBetween(code, 0x839F, 0x83D6) || isBetween(code, 0x8440, 0x8491);
 }
 
+}  // namespace
+
 // As 1/200, don't, １２：３０ or Ａ4: only blanks end a word, and characters of other scripts.
 bool inOneWord(uint16_t before, uint16_t after) {
   static const std::vector<uint16_t> joints = codesOf("／．，：’－");
@@ -37,8 +39,6 @@ bool inOneWord(uint16_t before, uint16_t after) {
   if (belongs(before) && belongs(after)) return true;
   return (isWideLetter(before) && has(joints, after)) || (has(joints, before) && isWideLetter(after));
 }
-
-}  // namespace
 
 Tie tieBetween(uint16_t before, uint16_t after) {
   static const std::vector<uint16_t> noEnd = codesOf(
@@ -50,11 +50,13 @@ Tie tieBetween(uint16_t before, uint16_t after) {
       "・？！～♪‐ーぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶ"
       "%),:;]}｡｣ﾞﾟ"
       "!.?､･ｧｨｩｪｫｬｭｮｯｰ");
-  static const std::vector<uint16_t> pairs = codesOf("…‥―─━－＝");  // one sign, written twice
+  static const std::vector<uint16_t> sounds = codesOf("ー～ぁぃぅぇぉっァィゥェォッ…‥―─━－＝ｰｧｨｩｪｫｯ");
+  static const std::vector<uint16_t> cries = codesOf("！？♪!?");
+  const auto inRow = [&](uint16_t code) { return has(sounds, code) || has(cries, code); };
   if (isBlank(before)) return Tie::kNone;
-  if (inOneWord(before, after)) return Tie::kWord;
-  const bool tied = has(noEnd, before) || has(noStart, after) || (before == after && has(pairs, before));
-  return tied ? Tie::kMarks : Tie::kNone;
+  if (before == after && has(sounds, before)) return Tie::kSound;
+  if (has(noEnd, before) || has(noStart, after)) return inRow(before) && inRow(after) ? Tie::kWord : Tie::kMarks;
+  return inOneWord(before, after) ? Tie::kWord : Tie::kNone;
 }
 
 }  // namespace vn
