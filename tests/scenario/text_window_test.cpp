@@ -183,6 +183,16 @@ TEST_F(TextWindowTest, RubyStandsOverItsTextAndMakesRoom) {
   EXPECT_NEAR((wide.left + wide.right) / 2.0, 20 + 2.5 * 26, 3);
   EXPECT_GT(wide.width(), 55);
 
+  // It keeps away from the window's frame: its text moves, or goes on to the next line.
+  const std::string spell = ruby("魔法", "アンチ・マジック・ウォール");
+  const Rect top{0, 0, 400, 16}, text{0, 17, 400, 45};
+  show(spell + sjis("だ"));
+  EXPECT_NEAR(ink(top).left, 10, 2);
+  EXPECT_NEAR(ink(text).left, 10 + (13 * 13 - 52) / 2, 8);
+  show(sjis("ああああああああああ") + spell);
+  EXPECT_TRUE(ink(top).empty());
+  EXPECT_GT(ink().bottom, 70);
+
   show(command('m') + command('r', "a") + sjis("あ"));
   EXPECT_EQ(rubyResult, 3);
   EXPECT_EQ(window.PutRuby("a"), 1);

@@ -248,12 +248,14 @@ Border NvsTextWindow::edges() const {
   return {-edged.offset.x, -edged.offset.y, more.width + edged.offset.x, more.height + edged.offset.y};
 }
 
+// Ruby may use half of the margins: a window's frame lies outside of them.
 PageLayout::Along NvsTextWindow::alongLines(bool indented) const {
-  const Border edge = edges();
-  return {.begin = vertical_ ? margins_.top : margins_.left,
+  const int32_t before = vertical_ ? margins_.top : margins_.left,
+                behind = vertical_ ? margins_.bottom : margins_.right;
+  return {.begin = before,
           .end = lineEnd(),
-          .windowBegin = vertical_ ? edge.top : edge.left,
-          .windowEnd = vertical_ ? GetHeight() - edge.bottom : GetWidth() - edge.right,
+          .rubyBegin = before / 2,
+          .rubyEnd = lineEnd() + behind / 2,
           .gap = layout.characterGap,
           .reserve = layout.wrapReserve,
           .indented = indented,

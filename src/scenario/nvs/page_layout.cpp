@@ -81,12 +81,12 @@ int32_t PageLayout::makeRoom(size_t at, int32_t place, const Along& room, int32_
 void PageLayout::SetLines(const Along& room) {
   tieCharacters(room);
   lines_ = {PageLine{.begin = room.begin}};
-  int32_t begin = room.begin, place = begin, rubyEnd = room.windowBegin;
+  int32_t begin = room.begin, place = begin, rubyEnd = room.rubyBegin;
   const auto endLine = [&](size_t at) {
     lines_.back().to = at;
     lines_.push_back({.from = at, .begin = begin});
     place = begin;
-    rubyEnd = room.windowBegin;
+    rubyEnd = room.rubyBegin;
   };
   auto end = ends_.begin();
   for (size_t i = 0; i < glyphs.size(); ++i) {
@@ -106,7 +106,7 @@ void PageLayout::SetLines(const Along& room) {
     const bool first = lines_.back().from == i;
     int32_t ownEnd = rubyEnd;
     glyph.place = makeRoom(i, place + (first ? 0 : glyph.space), room, ownEnd);
-    const bool rubyFits = ownEnd == rubyEnd || ownEnd <= room.windowEnd;
+    const bool rubyFits = ownEnd == rubyEnd || ownEnd <= room.rubyEnd;
     if (!first && !isBlank(glyph.code) &&
         (!rubyFits || lineEndsBefore(glyph.place, begin, room.end - room.reserve * glyph.height, room.end, follow))) {
       endLine(i);
@@ -153,7 +153,7 @@ void PageLayout::placeRuby(const Along& room) {
       const int32_t begin = glyphs[from].place, span = glyphs[to - 1].place + glyphs[to - 1].width - begin;
       PageRuby::Part part = spread(left.first(letters), begin, span);
       part.line = line;
-      const int32_t most = room.windowEnd - room.windowBegin, tooMuch = part.width - most;
+      const int32_t most = room.rubyEnd - room.rubyBegin, tooMuch = part.width - most;
       if (tooMuch > 0 && letters > 1) {
         part.gap -= (tooMuch + static_cast<int32_t>(letters) - 2) / static_cast<int32_t>(letters - 1);
         part.width = most;
@@ -167,7 +167,7 @@ void PageLayout::placeRuby(const Along& room) {
   }
   for (PageRuby& ruby : rubies)
     for (PageRuby::Part& part : ruby.parts) inLine[part.line].push_back(&part);
-  for (const auto& parts : inLine) moveApart(parts, room.windowBegin, room.windowEnd);
+  for (const auto& parts : inLine) moveApart(parts, room.rubyBegin, room.rubyEnd);
 }
 
 int32_t PageLayout::HeightBelow(const PageRuby::Part& ruby) const {

@@ -50,12 +50,12 @@ class PageLayout {
   void EndLine(int32_t height) { ends_.push_back({glyphs.size(), height}); }
 
   struct Along {
-    int32_t begin = 0, end = 0;              // of the lines
-    int32_t windowBegin = 0, windowEnd = 0;  // ruby may stick out of them up to here
-    int32_t gap = 0;                         // between characters
-    int32_t reserve = 0;                     // letters at the end that must be tied to those before
-    bool indented = false;                   // by the first character
-    bool centred = false;                    // small letters stand in the middle of their line, not on its ground
+    int32_t begin = 0, end = 0;          // of the lines
+    int32_t rubyBegin = 0, rubyEnd = 0;  // ruby may stick out of them up to here
+    int32_t gap = 0;                     // between characters
+    int32_t reserve = 0;                 // letters at the end that must be tied to those before
+    bool indented = false;               // by the first character
+    bool centred = false;                // small letters stand in the middle of their line, not on its ground
   };
   void SetLines(const Along& room);
   const std::vector<PageLine>& lines() const { return lines_; }
