@@ -39,7 +39,10 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"[script gold = (1]", "A:1: "},
       {"[Wait 3", "A:1: this [ has no ]"},
       {"はい\n[Wait 3\n「\"はい\"と\"」", "A:2: this [ has no ]"},
-      {"* a\n[Jump \"a\"]\n*", "A:3: a label has no name"},
+      {"*I can't believe it.", "A:1: a label is one word; \\* is a *"},
+      {"はい\\nいいえ", "A:1: '\\n' means nothing in a scene"},
+      {"[SetSpeaker \"Mysterious Stranger\"]", "A:1: 'Mysterious Stranger' has more than 16 bytes"},
+      {"[SetSceneTitle \"The day on which nobody came to the station\"]", "A:1: 'The day on which nobody came to the"},
       {"[Wait silver]", "A:1: there is no variable or constant 'silver'"},
       {"はい\n赤绿", "A:2: games cannot show the character '绿' (U+7EFF) in column 2"},
       {"? 1\n? 2\n? 3\n? 4\n? 5\n? 6\n? 7\n? 8\n? 9\n", "A:9: there are at most 8 choices"},
@@ -84,6 +87,97 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       EXPECT_EQ(std::string(error.what()).substr(0, std::string(each.message).size()), each.message) << each.source;
     }
   }
+}
+
+// One run of the tool tells them all, and what is wrong in the same way once.
+TEST(SceneSources, AllMistakesAreToldAtOnce) {
+  ScriptProject project;
+  project.add("MAIN", "main", "");
+  const std::map<std::string, std::string> sources = {
+      {"A",
+       "café\n// é in a comment\n[Jmp \"a\"]naïve\n[if 1 = 1]\né\n[end]\n*two words\n[Jump \"two words\"]\n"
+       "[Wait tim]\n[script\nx = a[1\n]\n? はい -> nowhere"},
+      {"B", "[Wait tim]\n[Wait tim]\n[PlaySound \"A, 0]\n? はい -> nowhere"},
+      {"C", "はい"}};
+  try {
+    makeScenes(project, sources);
+    ADD_FAILURE();
+  } catch (const ScriptSourceError& error) {
+    EXPECT_STREQ(error.what(),
+                 "A.scene:1: games cannot show the character 'é' (U+00E9) in column 4; the same in A.scene:5\n"
+                 "A.scene:3: games cannot show the character 'ï' (U+00EF) in column 12\n"
+                 "A.scene:3: there is no command 'Jmp'; is 'Jump' meant?\n"
+                 "A.scene:4: '=' gives a variable a value; '==' compares\n"
+                 "A.scene:7: a label is one word; \\* is a *\n"
+                 "A.scene:9: there is no variable or constant 'tim'; a text stands in quotes; the same in B.scene:1, "
+                 "B.scene:2\n"
+                 "A.scene:10: this [ has no ]\n"
+                 "A.scene:13: choices with labels need a variable 'answer' in the scripts: see \"gamekit help scene\"; "
+                 "the same in B.scene:4\n"
+                 "B.scene:3: a text has no end: the \" behind it is missing\n"
+                 "B.scene:4: there is no label 'nowhere' in this scene");
+  }
+}
+
+// What a player would never see, though the author has written it.
+TEST(SceneSources, NothingVanishesWithoutAWord) {
+  const auto told = [](const std::string& source) {
+    ScriptProject project;
+    project.add("MAIN", "main", "save answer");
+    const bool hasOther = source.starts_with("*other");
+    const std::map<std::string, SceneFile> made =
+        makeScenes(project, {{"A", source}, {"B", hasOther ? "[Jump \"other\", \"A\"]" : ""}});
+    GameParts game;
+    for (const auto& [name, scene] : made) game.scenes[name] = scene.parts;
+    std::string lines;
+    for (const std::string& line : missing(project.takeMentions(), game)) lines += line + "\n";
+    return lines;
+  };
+  const std::pair<const char*, const char*> cases[] = {
+      {"*sigh*\n* * *\n*", ""},  // is text
+      {"*other\n*Sigh.\nはい", "A.scene:2: no scene names the label 'Sigh.'; \\* is a *\n"},
+      {"*Sigh.\nはい\n[Jump answer]", ""},
+      {"【山田】\n\nはい", ""},  // the name waits for him
+      {"【山田】\n\n【花子】\nはい", "A.scene:1: no words follow the name '山田'\n"},
+      {"【山田】\n? はい", "A.scene:1: no words follow the name '山田'\n"},
+      {"はい【山田】\n[SetSpeaker \"花子\"]", "A.scene:2: no words follow the name '花子'\n"},
+      {"[Return]\nはい\n\nいいえ", "A.scene:2: nobody comes to this line: a [Jump] or [Return] stands before it\n"},
+      {"[if answer]\n[Return]\n[end]\nはい", ""},
+      {"*other\n? 右 -> other\n？ 左 -> other\nはい",
+       "A.scene:4: nobody comes to this line: each of the choices before it leads elsewhere\n"},
+      {"*other\n? 右 -> other\n? 左\nはい", ""}};
+  for (const auto& [source, lines] : cases) EXPECT_EQ(told(source), lines) << source;
+}
+
+// By what they hold, when they are there.
+TEST(SceneSources, FilesOfAnotherKindAreTold) {
+  const TemporaryFolder folder;
+  folder.make("USER.CFG", "");
+  folder.make("BGM/BGM01.OGG", "OggS with an OpusHead");
+  folder.make("BGM/BGM02.OGG", "OggS with a \1vorbis");
+  folder.make("CG/SEA.YMG", "\xFF\xD8\xFF");
+  ScriptProject project;
+  project.add("MAIN", "m", "MountArchive(\"DATA.YRC\", 1)");
+  GameParts game{.scripts = {"MAIN"}, .folder = folder.path()};
+  const std::string source =
+      "[PlayBgm 1]\n[PlayBgm 2]\n[SetBgImage \"CG/SEA.YMG\"]\n[SetBgImage \"CG/SEA.JPG\"]\n[PlaySound \"A.FLAC\"]\n"
+      "[PlaySound \"A.OGG\"]";
+  std::vector<std::string> lines = {
+      "A:1: games cannot play BGM/BGM01.OGG: theirs are Ogg Vorbis, and end with .OGG",
+      "A:3: games cannot show CG/SEA.YMG: save it as PNG, and gamekit picture makes one that ends with .YMG",
+      "A:4: games cannot show .JPG files: save it as PNG, and gamekit picture makes one that ends with .YMG",
+      "A:5: games cannot play .FLAC files: theirs are Ogg Vorbis, and end with .OGG",
+      "A:6: there is no sound A.OGG in the game's folder"};
+  makeScene(project, "A", source);
+  EXPECT_EQ(missing(project.takeMentions(), game), lines);
+  // Before the archive is made that holds the others, they are not missing.
+  project.build();
+  makeScene(project, "A", source);
+  lines.back() =
+      "m:1: there is no archive DATA.YRC in the game's folder yet: gamekit pack makes it, and then missing files are "
+      "told";
+  std::ranges::rotate(lines, lines.end() - 1);
+  EXPECT_EQ(missing(project.takeMentions(), game), lines);
 }
 
 // A plain number may stand where a command reads it from a text.
@@ -184,7 +278,7 @@ TEST(SceneSources, MissingNamesAreTold) {
   folder.make("CG/Sea.ymg", "");
   game.folder = folder.path();
   makeScene(project, "A",
-            "【人|V】[SetBgImage \"CG\\\\SEA.YMG\"]\n[SetBgImage \"CG/SEE.YMG\"]\n[PlayBgm 3]\n[PlayBgm 0]");
+            "【人|V】はい[SetBgImage \"CG\\\\SEA.YMG\"]\n[SetBgImage \"CG/SEE.YMG\"]\n[PlayBgm 3]\n[PlayBgm 0]");
   EXPECT_EQ(missing(project.takeMentions(), game),
             std::vector<std::string>({"A:2: there is no picture CG/SEE.YMG in the game's folder",
                                       "A:3: there is no music BGM/BGM03.OGG in the game's folder",
@@ -193,11 +287,12 @@ TEST(SceneSources, MissingNamesAreTold) {
       "[SetBgImage \"SEA.YMG\"]\n[SetBgImage \"CG/SEA.PNG\"]\n[SetBgImage \"sea\"]\n"
       "[script StartLayerEffect(GetScreenImage(), \"staff\", \"ROLL.TXT\")]";
   makeScene(project, "A", without);
-  EXPECT_EQ(missing(project.takeMentions(), game),
-            std::vector<std::string>({"A:1: there is no picture SEA.YMG in the game's folder; is 'CG/SEA.YMG' meant?",
-                                      "A:2: games show no .PNG files: gamekit picture makes one that ends with .YMG",
-                                      "A:3: there is no picture sea in the game's folder; is 'CG/SEA.YMG' meant?",
-                                      "A:4: there is no layout ROLL.TXT in the game's folder"}));
+  EXPECT_EQ(
+      missing(project.takeMentions(), game),
+      std::vector<std::string>({"A:1: there is no picture SEA.YMG in the game's folder; is 'CG/SEA.YMG' meant?",
+                                "A:2: games cannot show .PNG files: gamekit picture makes one that ends with .YMG",
+                                "A:3: there is no picture sea in the game's folder; is 'CG/SEA.YMG' meant?",
+                                "A:4: there is no layout ROLL.TXT in the game's folder"}));
   ScriptProject colours;
   colours.add(
       "MAIN", "m",
@@ -205,8 +300,8 @@ TEST(SceneSources, MissingNamesAreTold) {
   colours.build();
   EXPECT_EQ(missing(colours.takeMentions(), game),
             std::vector<std::string>({"m:1: nothing is seen of 0x1F2E3D: 0xFF1F2E3D is that colour",
-                                      "m:3: games play no .WAV files: theirs are Ogg Vorbis, and end with .OGG"}));
-  game.searched = {"CG"};
+                                      "m:3: games cannot play .WAV files: theirs are Ogg Vorbis, and end with .OGG"}));
+  project.mention(kSearchFolder, {Expression::kText, {}, "CG"});
   makeScene(project, "A", "[SetBgImage \"SEA.YMG\"]");
   EXPECT_EQ(missing(project.takeMentions(), game).size(), 0u);
 }

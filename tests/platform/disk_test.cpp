@@ -184,6 +184,8 @@ TEST(Encoding, ConvertsAsTheOldSystemDid) {
   EXPECT_FALSE(fromUtf8Exactly("a\u00E9", out));
   EXPECT_FALSE(fromUtf8Exactly("a\u00A5", out)) << "a yen sign is no backslash";
   EXPECT_EQ(out, "kept");
+  EXPECT_TRUE(shownFromUtf8("a\u00A5", out)) << "but it looks like one in games";
+  EXPECT_EQ(out, "a\\");
 }
 
 }  // namespace

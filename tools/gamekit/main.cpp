@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <exception>
 #include <filesystem>
+#include <sstream>
 
 #include "gamekit/gamekit.h"
 
@@ -47,7 +48,9 @@ int main(int count, char** words) {
       std::fprintf(stderr, "gamekit %s: %s: %s\n", command.name, error.path1().c_str(), error.code().message().c_str());
       return 1;
     } catch (const std::exception& error) {
-      std::fprintf(stderr, "gamekit %s: %s\n", command.name, error.what());
+      std::istringstream lines(error.what());
+      for (std::string line; std::getline(lines, line);)
+        std::fprintf(stderr, "gamekit %s: %s\n", command.name, line.c_str());
       if (dynamic_cast<const UsageError*>(&error))
         std::fprintf(stderr, "usage: gamekit %s %s\n", command.name, command.arguments);
       return 1;

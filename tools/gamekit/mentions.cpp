@@ -20,10 +20,16 @@ namespace {
 
 namespace fs = std::filesystem;
 
+// A file that sources name. What is packed in an archive has no beginning that can be read by itself.
+struct NamedFile {
+  bool isThere = false, archived = false;
+  Bytes begin = {};
+};
+
 // A game's files, on the disk and in the archives beside its settings.
 class GameFiles {
  public:
-  explicit GameFiles(const std::string& folder) {
+  explicit GameFiles(const std::string& folder) : folder_(folder) {
     if (folder.empty() || !disk_->find(folder + "/USER.CFG")) return;
     known_ = true;
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
@@ -39,19 +45,13 @@ class GameFiles {
     }
   }
 
-  // Also below the folders that the scripts let the game search.
-  bool mayHave(const std::string& path, const std::vector<std::string>& searched) {
-    if (!known_) return true;
-    const auto [found, isNew] = answers_.try_emplace(withSlashes(path), false);
-    if (!isNew) return found->second;
-    std::string name = fromUtf8(found->first);
-    for (size_t at = 0; (at = findCharacter(name, '/', at)) != std::string::npos;) name[at] = '\\';
-    const auto holds = [&](const auto& archive) { return archive->HasName(name); };
-    const auto lies = [&](const std::string& folder) {
-      return files_.contains(withSlashes(folder) + (folder.ends_with('/') ? "" : "/") + found->first);
-    };
-    return found->second = files_.contains(found->first) || std::ranges::any_of(archives_, holds) ||
-                           std::ranges::any_of(searched, lies);
+  bool hasArchive(const std::string& name) const { return !known_ || files_.contains(withSlashes(name)); }
+
+  // Also below the folders that the scripts let the game search. Thousands of lines name the same few files.
+  const NamedFile& find(const std::string& path, const std::vector<std::string>& searched) {
+    const auto [found, isNew] = found_.try_emplace(withSlashes(path));
+    if (isNew) found->second = known_ ? look(found->first, searched) : NamedFile{.isThere = true};
+    return found->second;
   }
 
   // Where a file of that name lies, or of one that ends as such files do; nothing when there is none.
@@ -73,6 +73,28 @@ class GameFiles {
   }
 
  private:
+  NamedFile look(const std::string& path, const std::vector<std::string>& searched) const {
+    constexpr size_t kBegin = 4096;
+    NamedFile file{.isThere = true, .begin = Bytes(kBegin)};
+    std::vector<std::string> places = {path};
+    for (const std::string& folder : searched)
+      places.push_back(withSlashes(folder) + (folder.ends_with('/') ? "" : "/") + path);
+    if (const auto place = std::ranges::find_if(places, [&](const auto& each) { return files_.contains(each); });
+        place != places.end()) {
+      const auto data = disk_->open(disk_->find(folder_ + "/" + *place).value_or(""), OpenMode::kRead);
+      file.begin.resize(data ? data->readAt(0, file.begin) : 0);
+      return file;
+    }
+    std::string name = fromUtf8(path);
+    for (size_t at = 0; (at = findCharacter(name, '/', at)) != std::string::npos;) name[at] = '\\';
+    const auto holder = std::ranges::find_if(archives_, [&](const auto& archive) { return archive->HasName(name); });
+    if (holder == archives_.end()) return {};
+    const std::unique_ptr<Stream> stream = (*holder)->OpenEntryStreamByName(name);
+    file.archived = true;
+    file.begin.resize(stream ? stream->Read(file.begin.data(), kBegin) : 0);
+    return file;
+  }
+
   // In capitals, as the names are kept.
   static std::string withSlashes(const std::string& path) {
     std::string name = inCapitals(path);
@@ -80,11 +102,12 @@ class GameFiles {
     return name;
   }
 
+  const std::string folder_;
   const std::unique_ptr<Disk> disk_ = makeHostDisk();
   std::vector<std::unique_ptr<ArchiveReader>> archives_;
   std::set<std::string> files_;               // "CG/SEA.YMG"
   std::map<std::string, std::string> named_;  // by their own names
-  std::map<std::string, bool> answers_;       // thousands of lines name the same few files
+  std::map<std::string, NamedFile> found_;
   bool known_ = false;
 };
 
@@ -105,18 +128,46 @@ std::vector<std::string> filesOf(const Mention& mention) {
   return files;
 }
 
+// Why games cannot play or show a file, by its first bytes or else by its name; nothing when they can.
+std::string wrongKind(std::string_view what, const std::string& path, const NamedFile& file) {
+  const std::string name = inCapitals(path), end = name.substr(std::min(name.rfind('.'), name.size()));
+  const std::string_view begin = asText(file.begin);
+  const std::string which = begin.empty() ? end + " files" : path;
+  const auto endsWith = [&](std::initializer_list<std::string_view> ends) {
+    return end.empty() || std::ranges::find(ends, end) != ends.end();
+  };
+  if (what == "sound" || what == "music" || what == "voice") {
+    if (begin.empty() ? endsWith({".OGG"}) : begin.find("\1vorbis") != begin.npos) return {};
+    return "games cannot play " + which + ": theirs are Ogg Vorbis, and end with .OGG";
+  }
+  if (what == "picture") {
+    if (begin.empty() ? endsWith({".YMG", ".BMP"}) : begin.starts_with("YMG") || begin.starts_with("BM")) return {};
+    return "games cannot show " + which + ": " + (end == ".PNG" ? "" : "save it as PNG, and ") +
+           "gamekit picture makes one that ends with .YMG";
+  }
+  if (what == "movie" && file.archived && !endsWith({".MPG", ".MPEG", ".MPV", ".DAT", ".AVI", ".MOV", ".MP4"}))
+    return "games cannot play " + path + " out of an archive: gamekit help scene";
+  return {};
+}
+
 }  // namespace
 
 std::vector<std::string> missing(const std::vector<Mention>& mentions, const GameParts& game) {
-  std::vector<std::string> lines, voices;  // those are recorded last, and thousands of them hide nothing else
+  // Voices are recorded last, and labels may be there for their author: thousands of either hide nothing else.
+  std::vector<std::string> lines, labels, voices;
   std::set<std::string> told;
   GameFiles files(game.folder);
-  std::vector<std::string> searched = game.searched;
-  for (const Mention& mention : mentions)
+  std::vector<std::string> searched;
+  bool anyLabel = false, unpacked = false;
+  for (const Mention& mention : mentions) {
     if (mention.what == kSearchFolder) searched.push_back(mention.name);
+    anyLabel |= mention.what == kAnyLabel;
+    unpacked |= mention.what == kArchive && !files.hasArchive(mention.name);
+  }
   const auto tell = [&](const Mention& mention, const std::string& what, const char* is = "there is no ") {
     const std::string line = mention.place.file + ":" + std::to_string(mention.place.line) + ": " + is + what;
-    if (told.insert(line).second) (mention.what == "voice" ? voices : lines).push_back(line);
+    if (told.insert(line).second)
+      (mention.what == "voice" ? voices : mention.what == kIdleLabel ? labels : lines).push_back(line);
   };
   for (const Mention& mention : mentions) {
     const std::string name = inCapitals(mention.name);
@@ -137,6 +188,18 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
       if (isThere) continue;
       const std::string where = mention.scene.empty() ? "any scene" : "the scene '" + mention.scene + "'";
       tell(mention, "label '" + mention.name + "' in " + where);
+    } else if (mention.what == kNote) {
+      tell(mention, mention.name, "");
+    } else if (mention.what == kIdleLabel) {
+      const bool isNamed = anyLabel || std::ranges::any_of(mentions, [&](const Mention& other) {
+                             return other.what == "label" && other.name == mention.name &&
+                                    (other.scene.empty() || inCapitals(other.scene) == inCapitals(mention.scene));
+                           });
+      if (!isNamed) tell(mention, "no scene names the label '" + mention.name + "'; \\* is a *", "");
+    } else if (mention.what == kArchive) {
+      if (!files.hasArchive(mention.name))
+        tell(mention, "archive " + mention.name +
+                          " in the game's folder yet: gamekit pack makes it, and then missing files are told");
     } else if (mention.what == "argb") {  // no alpha
       tell(mention,
            "nothing is seen of " + mention.name + ": 0xFF" + std::string(8 - mention.name.size(), '0') +
@@ -145,17 +208,12 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
     } else if (const std::string meant = effectMeant(mention.what, mention.name); !meant.empty()) {
       tell(mention, mention.what + " '" + mention.name + "'" + meant);
     } else if (const std::vector<std::string> paths = filesOf(mention); !paths.empty()) {
-      const std::string extension = name.substr(std::min(name.rfind('.'), name.size()));
-      if (mention.what == "picture" && (extension == ".PNG" || extension == ".JPG") && !files.hasPlugins()) {
-        tell(mention, "games show no " + extension + " files: gamekit picture makes one that ends with .YMG", "");
-        continue;
-      }
-      const bool isSound = mention.what == "sound" || mention.what == "music";
-      if (isSound && (extension == ".WAV" || extension == ".MP3") && !files.hasPlugins()) {
-        tell(mention, "games play no " + extension + " files: theirs are Ogg Vorbis, and end with .OGG", "");
-        continue;
-      }
-      if (std::ranges::any_of(paths, [&](const std::string& path) { return files.mayHave(path, searched); })) continue;
+      const auto there =
+          std::ranges::find_if(paths, [&](const auto& path) { return files.find(path, searched).isThere; });
+      const std::string& path = there == paths.end() ? paths[0] : *there;
+      const std::string wrong = files.hasPlugins() ? "" : wrongKind(mention.what, path, files.find(path, searched));
+      if (!wrong.empty()) tell(mention, wrong, "");
+      if (!wrong.empty() || there != paths.end() || unpacked) continue;
       // "SE\rain.ogg" has the sign of a line's end in it.
       const bool escaped = std::ranges::any_of(paths[0], [](char c) { return c == '\n' || c == '\r' || c == '\t'; });
       const std::string place = escaped ? "" : files.placeOf(paths[0], mention.what);
@@ -164,7 +222,7 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
                                   " in the game's folder" + (place.empty() ? "" : "; is '" + place + "' meant?"));
     }
   }
-  lines.insert(lines.end(), voices.begin(), voices.end());
+  for (const auto* more : {&labels, &voices}) lines.insert(lines.end(), more->begin(), more->end());
   return lines;
 }
 

@@ -20,12 +20,15 @@ struct Mention {
 };
 
 inline constexpr char kSearchFolder[] = "searchFolder";  // as the help for AddSearchFolder calls its word
+inline constexpr char kArchive[] = "archive";
+// What sources say beside names: something that is told as it stands; a label that nobody names in its own scene; and
+// that some label is calculated, which may be any.
+inline constexpr char kNote[] = "note", kIdleLabel[] = "idle label", kAnyLabel[] = "any label";
 
 struct GameParts {
   std::set<std::string> scripts;             // names in capitals
   std::map<std::string, SceneParts> scenes;  // with their labels. None at all: they are made elsewhere
   std::string folder;                        // of the game's files, if there is one
-  std::vector<std::string> searched;         // folders below it, beside those that the mentions tell
 };
 
 // One line for each, with its place.

@@ -60,7 +60,7 @@ int newGame(Arguments arguments) {
   game.scripts["CONFIG1"] = kSettingsScreen;
   game.scenes["START"] = kFirstScene;
   if (const std::string title = arguments.value("--title"); !title.empty()) {
-    check(fromUtf8Exactly(title, game.texts.title), "games cannot show " + unknownCharacter(title) + " in a title");
+    check(shownFromUtf8(title, game.texts.title), "games cannot show " + unknownCharacter(title) + " in a title");
     game.texts.name = game.texts.title;
   }
   const std::string folder = arguments.files(1)[0];

@@ -8,11 +8,11 @@
 #include "gamekit/guess.h"
 #include "gamekit/mentions.h"
 #include "gamekit/reference.h"
+#include "gamekit/scene_code.h"
 #include "gamekit/script_code.h"
 #include "platform/encoding.h"
 #include "scenario/nvs/scene_operation_names.h"
 #include "scenario/nvs/scene_state.h"
-#include "scenario/nvs/scene_values.h"
 
 namespace vn::gamekit {
 
@@ -54,26 +54,47 @@ size_t endOfWord(std::string_view text) {
   return end;
 }
 
-class SceneMaker {
+class SceneMaker : SceneCode {
  public:
   SceneMaker(ScriptProject& project, const std::string& fileName, const std::string& text, const SceneParts& own,
-             const std::map<std::string, SceneParts>& others)
-      : project_(project), place_{fileName, 1}, text_(text), own_(own), others_(others) {}
+             const std::map<std::string, SceneParts>& others, Mistakes& mistakes)
+      : SceneCode(project, {fileName, 1}), text_(text), own_(own), others_(others), mistakes_(mistakes) {}
 
-  SceneFile make() {
+  // With mistakes there are only its parts. `odd`: games cannot show some of its characters.
+  SceneFile make(bool& odd) {
     beginPart("");
     while (at_ < text_.size()) {
-      line();
-      ++place_.line;
+      const auto begin = static_cast<ptrdiff_t>(at_);
+      const int number = place_.line;
+      attempt([&] { line(); });
+      const auto end = static_cast<ptrdiff_t>(std::min(at_, text_.size()));
+      place_.line = number + static_cast<int>(std::count(text_.begin() + begin, text_.begin() + end, '\n'));
     }
-    endPage();
-    if (!blocks_.empty()) blocks_.back().place.fail("this [if] has no [end]");
+    attempt([&] { endPage(); });
+    wordless();
+    if (!blocks_.empty() && !unread_) attempt([&] { blocks_.back().place.fail("this [if] has no [end]"); });
     resolve();
+    odd = odd_;
+    if (!mistakes_.none()) return {.parts = std::move(parts_)};
     return {.data = file(), .flags = static_cast<uint32_t>(messages_.size()) + choices_, .parts = std::move(parts_)};
   }
 
  private:
-  static constexpr size_t kLongestFileName = decltype(BackgroundRecord::imageName)::kLongest;
+  // One mistake hides no other: what stands behind is read as well.
+  template <class Step>
+  void attempt(Step step) {
+    const SourcePlace place = place_;
+    try {
+      step();
+    } catch (const CharacterError& error) {
+      odd_ = true;
+      mistakes_.add(error);
+    } catch (const ScriptSourceError& error) {
+      mistakes_.add(error);
+    }
+    place_ = place;
+  }
+
   static constexpr size_t kLongestPage = 12000, kCommandsOfRuby = 34, kLongestLabel = 250;
   struct Page {
     bool message = false;  // it has begun
@@ -98,6 +119,7 @@ class SceneMaker {
   struct Label {
     uint32_t number;
     SourcePlace firstMention;
+    bool named = false;  // by a command or a choice
   };
 
   // --- The text.
@@ -116,28 +138,43 @@ class SceneMaker {
     const std::string_view rest = std::string_view(line).substr(begin);
     const std::string_view open = "【", close = "】";
     if (rest.starts_with("//")) return;
-    if (rest.starts_with("?")) return choice(line, begin + 1);
+    if (const size_t sign = choiceSign(rest)) return choice(line, begin + sign);
     endChoices();
     if (rest.empty()) return endPage();
-    if (rest.starts_with("*")) {
-      checkCharacters(place_, line, begin, line.size());
-      endPage();
-      const std::string name(rest.substr(std::min(rest.find_first_not_of(" \t", 1), rest.size())));
-      if (name.empty()) place_.fail("a label has no name; \\* is a *");
-      if (gameText(place_, name).size() > kLongestLabel)
-        place_.fail("a label has at most " + std::to_string(kLongestLabel) + " bytes (kanji and kana count two)");
-      const uint32_t label = labelOf(name);
-      if (places_[label] != kNowhere) place_.fail("there is a second label of that name");
-      page_ = {};
-      beginPart(name);
-      return place(label);
-    }
+    if (isLabel(rest)) return label(line, begin);
     if (!rest.starts_with(open)) return content(line, 0);
     const size_t end = line.find(close);
     if (end == std::string::npos) place_.fail("the name has no end: 】 is missing");
     checkCharacters(place_, line, begin, end);
-    speaker(line.substr(begin + open.size(), end - begin - open.size()));
+    attempt([&] { speaker(line.substr(begin + open.size(), end - begin - open.size())); });
     content(line, end + close.size());
+  }
+
+  // The length of the sign with which a choice begins, 0 for other lines. A wide one may begin a sentence.
+  size_t choiceSign(std::string_view line) const {
+    const std::string_view wide = "？";
+    if (line.starts_with('?')) return 1;
+    return line.starts_with(wide) && (!pending_.empty() || line.find("->") != line.npos) ? wide.size() : 0;
+  }
+
+  // Prose has lines such as "* * *" and "*sigh* I know."
+  static bool isLabel(std::string_view line) {
+    return line.starts_with('*') && line.size() > 1 && line.find('*', 1) == line.npos;
+  }
+
+  void label(const std::string& line, size_t begin) {
+    checkCharacters(place_, line, begin, line.size());
+    endPage();
+    const std::string name(line.substr(line.find_first_not_of(" \t", begin + 1)));
+    const uint32_t label = labelOf(name, false);
+    if (places_[label] != kNowhere) place_.fail("there is a second label of that name");
+    page_ = {};
+    unseen_ = nullptr;
+    beginPart(name);
+    place(label);
+    if (name.find_first_of(" \t") != name.npos) place_.fail("a label is one word; \\* is a *");
+    if (gameText(place_, name).size() > kLongestLabel)
+      place_.fail("a label has at most " + std::to_string(kLongestLabel) + " bytes (kanji and kana count two)");
   }
 
   void content(std::string line, size_t at) {
@@ -154,7 +191,7 @@ class SceneMaker {
     while (at < line.size()) {
       const char c = line[at];
       if (c == '\\' && at + 1 < line.size()) {
-        plain += line[at + 1];
+        plain += signAt(line, at + 1);
         at += 2;
       } else if (c == '{') {
         const size_t bar = line.find('|', at), end = line.find('}', at);
@@ -170,20 +207,15 @@ class SceneMaker {
         at = end + 1;
       } else if (c == '[') {
         checkCharacters(place_, line, checked, at);
-        size_t end;
         int more = 0;  // lines that it goes on in
-        while ((end = closingBracket(line, at)) == std::string::npos) {
-          if (at_ >= text_.size()) place_.fail("this [ has no ]");
-          line += "\n" + takeLine();
-          ++more;
-        }
+        const size_t end = endOfBracket(line, at, more);
         const size_t first = std::min(line.find_first_not_of(" \t", at + 1), end);
         const std::string source = line.substr(first, end - first);
         const bool prints = source.starts_with("Print");  // is text, too
         write(prints);
         if (prints && !std::exchange(begun, true)) beginLine();
         column_ = charactersBefore(line, first);
-        bracket(source, begun);
+        attempt([&] { bracket(source, begun); });
         begun = begun && page_.text;  // else it has ended the page
         place_.line += more;
         at = checked = end + 1;
@@ -195,6 +227,14 @@ class SceneMaker {
     }
     checkCharacters(place_, line, checked, line.size());
     write(false);
+  }
+
+  // What stands behind a backslash.
+  char signAt(const std::string& line, size_t at) const {
+    if (std::isalnum(static_cast<unsigned char>(line[at])))
+      place_.fail(std::string("'\\") + line[at] +
+                  "' means nothing in a scene, where a line of the text is one on the screen; \\\\ is a \\");
+    return line[at];
   }
 
   static size_t charactersBefore(std::string_view line, size_t end) {
@@ -212,32 +252,58 @@ class SceneMaker {
       place_.fail("commands stand in narrow brackets: [" + std::string(name) + "], not ［" + std::string(name) + "］");
   }
 
-  size_t closingBracket(const std::string& line, size_t begin) const {
-    bool quoted = false, comment = false;
-    int depth = 0;
-    SourcePlace place = place_;
-    for (size_t at = begin; at < line.size(); ++at) {
-      const char c = line[at];
-      if (c == '\n') {
-        if (quoted) break;
-        comment = false;
-        ++place.line;
+  // Takes the lines that it goes on in behind the first. Without an end only that one is skipped, or the code of a
+  // script up to a line that closes it.
+  size_t endOfBracket(std::string& line, size_t begin, int& more) {
+    const bool isScript = line.compare(begin, 7, "[script") == 0;
+    const size_t next = at_;
+    try {
+      Bracket bracket{.at = begin};
+      while (!closes(line, bracket)) {
+        // Only script code goes on in lines that may hold anything.
+        if (bracket.quoted && (more == 0 || isScript))
+          SourcePlace{place_.file, place_.line + more}.fail("a text has no end: the \" behind it is missing");
+        if (bracket.quoted || at_ >= text_.size()) place_.fail("this [ has no ]");
+        line += "\n" + takeLine();
+        ++more;
       }
-      if (quoted && c == '\\') ++at;
-      if (c == '"' && !comment) quoted = !quoted;
-      if (quoted) continue;
-      comment = comment || line.compare(at, 2, "//") == 0;
-      if (c == '[') ++depth;
-      if (c == ']' && --depth == 0) return at;
+      return bracket.at;
+    } catch (const ScriptSourceError&) {
+      at_ = next;
+      unread_ |= isScript || line.compare(begin, 3, "[if") == 0;
+      while (isScript && at_ < text_.size()) {
+        const std::string code = takeLine();
+        if (code.ends_with(']') && code.find_first_not_of(" \t") == code.size() - 1) break;
+      }
+      throw;
     }
-    // Only script code goes on in lines that may hold anything.
-    if (quoted && (place.line == place_.line || line.compare(begin, 7, "[script") == 0))
-      place.fail("a text has no end: the \" behind it is missing");
-    if (quoted) place_.fail("this [ has no ]");
-    return std::string::npos;
+  }
+
+  // How far a bracket was read.
+  struct Bracket {
+    size_t at = 0;
+    int depth = 0;
+    bool quoted = false;
+  };
+  static bool closes(std::string_view line, Bracket& bracket) {
+    bool comment = false;
+    for (; bracket.at < line.size(); ++bracket.at) {
+      const char c = line[bracket.at];
+      if (bracket.quoted && c == '\\') {
+        ++bracket.at;
+        continue;
+      }
+      if (c == '"' && !comment) bracket.quoted = !bracket.quoted;
+      if (bracket.quoted) continue;
+      comment = comment || line.substr(bracket.at, 2) == "//";
+      if (c == '[') ++bracket.depth;
+      if (c == ']' && --bracket.depth == 0) return true;
+    }
+    return false;
   }
 
   void beginMessage() {
+    if (unseen_) note(place_, std::string("nobody comes to this line: ") + std::exchange(unseen_, nullptr));
     if (std::exchange(page_.message, true)) return;
     messages_.push_back(static_cast<uint32_t>(code_.position()));
     command(kMessageId, [&] { code_.u8(1), numberArgument(static_cast<uint32_t>(messages_.size()) - 1); });
@@ -247,6 +313,7 @@ class SceneMaker {
     beginMessage();
     if (std::exchange(page_.text, true)) command(kWindowStep, [&] { code_.u8(0); });
     page_.spoken = page_.named;
+    speaker_.reset();
     page_.asked = false;
     reach(ScenePart::kText);
   }
@@ -255,7 +322,10 @@ class SceneMaker {
   void text(const std::string& utf8) {
     const std::string bytes = gameText(place_, utf8);
     page_.size += bytes.size();
-    if (page_.size > kLongestPage) place_.fail("this page is too long: an empty line ends a page");
+    if (page_.size > kLongestPage) {
+      page_.size = 0;
+      place_.fail("this page is too long: an empty line ends a page");
+    }
     for (size_t at = 0; at < bytes.size(); at += characterLength(bytes, at)) {
       const std::string_view character(bytes.data() + at, characterLength(bytes, at));
       if (character == "@" || character == "[") code_.text(character);  // doubled, they are the signs themselves
@@ -275,24 +345,31 @@ class SceneMaker {
     page_.named = true;
   }
 
+  // What the reader sees as text: an @ alone would begin an icon.
+  static std::string shown(const std::string& utf8) {
+    std::string text;
+    for (const char c : utf8) text.append(c == '@' ? 2 : 1, c);
+    return text;
+  }
+
   void speaker(const std::string& name) {
-    named();
     beginMessage();
     const size_t bar = name.find('|');
-    if (bar != std::string::npos) project_.mention("voice", {Expression::kText, place_, name.substr(bar + 1)});
-    const auto part = [&](const std::string& utf8, size_t longest) {
-      if (gameText(place_, utf8).size() > longest)
-        place_.fail("'" + utf8 + "' has more than " + std::to_string(longest) + " bytes (kanji and kana count two)");
-      textArgument(utf8);
-    };
-    command(kSetSpeaker, [&] {
-      code_.u8(2);
-      part(shown(name.substr(0, bar)), SpeakerName::kLongest);
-      if (bar == std::string::npos)
-        code_.u8(SceneValue::kOmitted);
-      else
-        part(name.substr(bar + 1), VoiceName::kLongest);
-    });
+    std::vector<Expression> words = {{Expression::kText, place_, shown(name.substr(0, bar))},
+                                     {Expression::kName, place_, "_"}};
+    if (bar != std::string::npos) words[1] = {Expression::kText, place_, name.substr(bar + 1)};
+    mention(kSetSpeaker, *sceneUse("SetSpeaker"), words);
+    run(kSetSpeaker, words, false);
+  }
+
+  // Names wait for the next text, also over an empty line.
+  void wordless() {
+    if (speaker_) note(speaker_->place, "no words follow the name '" + speaker_->text + "'");
+    speaker_.reset();
+  }
+
+  void note(const SourcePlace& place, const std::string& text) {
+    project_.mention(kNote, {Expression::kText, place, text});
   }
 
   // --- Choices.
@@ -312,8 +389,7 @@ class SceneMaker {
       if (source[i] == '[' || source[i] == '{')
         place_.fail(std::string("a choice is plain text, without commands and ruby; \\") + source[i] + " is a " +
                     source[i]);
-      if (source[i] == '\\' && i + 1 < source.size()) ++i;
-      text += source[i];
+      text += source[i] == '\\' && i + 1 < source.size() ? signAt(source, ++i) : source[i];
     }
     if (text.empty()) place_.fail("a choice has no text");
     if (pending_.size() == kMostChoices) place_.fail("there are at most 8 choices");
@@ -324,6 +400,7 @@ class SceneMaker {
   void endChoices() {
     if (pending_.empty()) return;
     const std::vector<Choice> choices = std::exchange(pending_, {});
+    wordless();
     beginMessage();
     command(kChoice, [&] {
       code_.u8(10);
@@ -339,13 +416,22 @@ class SceneMaker {
     page_.asked = true;
     reach(ScenePart::kPage);
     const SourcePlace next = place_;
+    bool allLead = true;
     for (size_t i = 0; i < choices.size(); ++i) {
+      if (choices[i].label.empty()) {
+        allLead = false;
+        continue;
+      }
       place_ = choices[i].place;
-      if (!choices[i].label.empty() && project_.variableIndex("answer") < 0)
-        place_.fail("choices with labels need a variable 'answer' in the scripts: see \"gamekit help scene\"");
-      if (!choices[i].label.empty()) branch(kBranchIf, "answer == " + std::to_string(i), labelOf(choices[i].label));
+      const uint32_t label = labelOf(choices[i].label);
+      attempt([&] {
+        if (project_.variableIndex("answer") < 0)
+          place_.fail("choices with labels need a variable 'answer' in the scripts: see \"gamekit help scene\"");
+        branch(kBranchIf, "answer == " + std::to_string(i), label);
+      });
     }
     place_ = next;
+    if (allLead) unseen_ = "each of the choices before it leads elsewhere";
   }
 
   // --- Commands.
@@ -411,6 +497,9 @@ class SceneMaker {
   void mention(uint32_t operation, const CommandUse& use, const std::vector<Expression>& words) {
     for (size_t i = 0; i < words.size(); ++i) {
       const std::string& what = use.words[i].name;
+      const Expression& value = constantValue(words[i], project_.names());
+      if (what == "label" && !isLeftOut(words[i]) && value.kind != Expression::kText)
+        project_.mention(kAnyLabel, {Expression::kText, place_, "?"});
       const bool isHere = what == "label" && words.size() == 1 && operation != kReturn;  // resolve() knows
       if (isHere || isLeftOut(words[i])) continue;
       // Without another scene a label is one of this one; who returns may come from any.
@@ -419,12 +508,20 @@ class SceneMaker {
                                 : operation == kReturn                             ? ""
                                                                                    : ownName();
       project_.mention(what, words[i], scene);
-      const bool isFile = what == "picture" || what == "animation" || what == "movie";
-      const Expression& value = constantValue(words[i], project_.names());
-      if (isFile && value.kind == Expression::kText && gameText(place_, value.text).size() > kLongestFileName)
-        place_.fail("'" + value.text + "' has more than " + std::to_string(kLongestFileName) +
-                    " bytes, and scenes know no longer names");
+      const size_t longest = longestText(operation, what);
+      if (value.kind == Expression::kText && gameText(place_, value.text).size() > longest)
+        place_.fail("'" + value.text + "' has more than " + std::to_string(longest) +
+                    " bytes (kanji and kana count two)");
     }
+  }
+
+  // What the game keeps of a text; it would cut a longer one, or do nothing.
+  static size_t longestText(uint32_t operation, std::string_view word) {
+    if (operation == kSetSpeaker) return word == "name" ? SpeakerName::kLongest : VoiceName::kLongest;
+    if (word == "picture" || word == "animation" || word == "movie")
+      return decltype(BackgroundRecord::imageName)::kLongest;
+    if (word == "parts") return decltype(ScreenEffectRecord::text)::kLongest;
+    return word == "title" ? decltype(SceneState::title)::kLongest : std::string::npos;
   }
 
   std::string ownName() const { return place_.file.substr(0, place_.file.rfind('.')); }
@@ -432,7 +529,13 @@ class SceneMaker {
   void run(uint32_t operation, const std::vector<Expression>& words, bool inText) {
     const bool leaves = operation == kJump || operation == kReturn, goes = operation == kCall || operation == kJump;
     if (leaves && !inText) endPage();
-    if (operation == kSetSpeaker) named();
+    if (leaves) unseen_ = "a [Jump] or [Return] stands before it";
+    if (leaves || goes) speaker_.reset();  // somebody else may go on
+    if (operation == kSetSpeaker) {
+      named();
+      wordless();
+      if (!words.empty() && words[0].kind == Expression::kText && !words[0].text.empty()) speaker_ = words[0];
+    }
     if (operation == kWaitChoice && page_.text) place_.fail("no text may stand between [Choice] and [WaitChoice]");
     // Called between two lines of text, text stands in lines of its own, too.
     const ScenePart called = operation == kCall && page_.text && !inText ? partAt(words) : ScenePart();
@@ -461,25 +564,30 @@ class SceneMaker {
 
   void condition(const std::string& name, const std::string& expression) {
     const bool hasWords = expression.find_first_not_of(" \t\n") != std::string::npos;
+    speaker_.reset();
+    unseen_ = nullptr;
     if (name == "if") {
-      if (!hasWords) place_.fail("[if] needs a condition, as in [if gold > 100]");
       blocks_.push_back({place_, newLabel(), newLabel(), page_, page_});
+      if (!hasWords) place_.fail("[if] needs a condition, as in [if gold > 100]");
       return branch(kBranchUnless, expression, blocks_.back().otherwise);
     }
+    if (blocks_.empty() && unread_) return;
     if (blocks_.empty()) place_.fail("[" + name + "] belongs to an [if]");
+    const bool isElse = name == "else";
+    Block block = blocks_.back();
+    if (isElse && !hasWords) {
+      if (places_[block.otherwise] != kNowhere) place_.fail("this [if] has an [else] already");
+      blocks_.back().other = std::exchange(page_, block.before);
+      branch(kBranchIf, "", block.end);
+      return place(block.otherwise);
+    }
+    if (!isElse) {
+      blocks_.pop_back();
+      endCondition(block);
+    }
     if (hasWords)
       place_.fail("[" + name + "] stands alone" +
-                  (name == "else" ? ": for a second condition, put an [if] with its own [end] inside it" : ""));
-    Block& block = blocks_.back();
-    if (name == "else") {
-      if (places_[block.otherwise] != kNowhere) place_.fail("this [if] has an [else] already");
-      block.other = std::exchange(page_, block.before);
-      branch(kBranchIf, "", block.end);
-      place(block.otherwise);
-      return;
-    }
-    endCondition(block);
-    blocks_.pop_back();
+                  (isElse ? ": for a second condition, put an [if] with its own [end] inside it" : ""));
   }
 
   // --- What calls find here.
@@ -536,141 +644,34 @@ class SceneMaker {
 
   // Only this branch has text.
   void endBranch() {
-    const size_t next = text_.find_first_not_of(" \t", at_);
-    const bool textFollows = next < text_.size() && std::string_view("\r\n*?[/").find(text_[next]) == std::string::npos;
-    if (!textFollows) return endPage();
+    const size_t next = std::min(text_.find_first_not_of(" \t", at_), text_.size());
+    const std::string_view line = std::string_view(text_).substr(next, text_.find_first_of("\r\n", next) - next);
+    const bool isOther = line.empty() || line[0] == '[' || line[0] == '/' || isLabel(line) || choiceSign(line) > 0;
+    if (isOther) return endPage();
     command(kWindowStep, [&] { code_.u8(0); });
     page_.message = page_.text = false;
   }
 
-  // Without a condition always.
-  void branch(uint32_t operation, const std::string& condition, uint32_t label) {
-    command(
-        operation,
-        [&] {
-          code_.u8(1);
-          beginValue(SceneSource::kConstant);
-          reference(label);
-        },
-        condition);
-  }
-
-  template <class Arguments>
-  void command(uint32_t operation, Arguments arguments, const std::string& condition = {}) {
-    code_.text("[ ");
-    code_.u32(operation);
-    if (condition.empty()) {
-      code_.u8(kUnconditional);
-    } else {
-      code_.write(SceneSource::kExpression);
-      expressionBlock(condition);
-    }
-    const size_t lengthAt = code_.position();
-    code_.u32(0);
-    arguments();
-    code_.patch(lengthAt, static_cast<uint32_t>(code_.position() - lengthAt));
-  }
-
-  void beginValue(SceneSource source, SceneValue::Type type = SceneValue::kNumber) {
-    code_.write(type);
-    code_.write(source);
-  }
-
-  void numberArgument(uint32_t number) {
-    beginValue(SceneSource::kConstant);
-    code_.u32(number);
-  }
-
-  // What the reader sees as text: an @ alone would begin an icon.
-  static std::string shown(const std::string& utf8) {
-    std::string text;
-    for (const char c : utf8) text.append(c == '@' ? 2 : 1, c);
-    return text;
-  }
-
-  void textArgument(const std::string& utf8) {
-    const std::string bytes = gameText(place_, utf8);
-    beginValue(SceneSource::kText);
-    code_.u16(static_cast<uint16_t>(bytes.size() + 1));
-    code_.zeroText(bytes);
-  }
-
-  void argument(const Expression& expression) {
-    const bool isName = expression.kind == Expression::kName;
-    if (isName && expression.text == "_") return code_.u8(SceneValue::kOmitted);
-    if (expression.kind == Expression::kText) return textArgument(expression.text);
-    if (const std::optional<uint32_t> number = constantNumber(expression, {})) return numberArgument(*number);
-    const int variable = isName ? project_.variableIndex(expression.text) : -1;
-    if (variable < 0) {
-      beginValue(SceneSource::kExpression);
-      return expressionBlock(project_.compileExpression(expression));
-    }
-    beginValue(SceneSource::kVariable);
-    code_.i32(variable);
-    code_.u32(0);
-  }
-
-  // --- Script code. Expressions have short sizes and tables.
-  void expressionBlock(const std::string& source) {
-    expressionBlock(project_.compileExpression(parseExpression(place_, source)));
-  }
-
-  void expressionBlock(const ScriptCode& code) {
-    const auto tooLong = [](const auto& table) { return table.size() > 0xFF; };
-    if (code.code.size() > 0xFFFF || std::any_of(code.links.begin(), code.links.end(), tooLong))
-      place_.fail("the expression is too long");
-    linkedCode<uint16_t, uint8_t>(code);
-  }
-
-  void scriptCode(const std::string& source) {
-    code_.text("[s");
-    linkedCode<uint32_t, uint32_t>(project_.compileStatements(place_.file, place_.line, source));
-  }
-
-  // The code with its size, a byte for the game, which marks there that it has linked the code, and the tables of links
-  // behind their size.
-  template <class Size, class Count>
-  void linkedCode(const ScriptCode& code) {
-    code_.write(static_cast<Size>(code.code.size()));
-    code_.bytes(code.code);
-    code_.u8(0);
-    const size_t lengthAt = code_.position();
-    code_.write(Size{0});
-    for (const auto& table : code.links) {
-      code_.write(static_cast<Count>(table.size()));
-      for (const auto& [at, value] : table) {
-        code_.u32(at);
-        code_.u32(value);
-      }
-    }
-    code_.patch(lengthAt, static_cast<Size>(code_.position() - lengthAt));
-  }
-
   // --- Places.
-  static constexpr uint32_t kNowhere = 0xFFFFFFFF;
-  uint32_t newLabel() {
-    places_.push_back(kNowhere);
-    return static_cast<uint32_t>(places_.size()) - 1;
-  }
-  void place(uint32_t label) { places_[label] = static_cast<uint32_t>(code_.position()); }
-  void reference(uint32_t label) {
-    references_.emplace_back(static_cast<uint32_t>(code_.position()), label);
-    code_.u32(0);
-  }
-  uint32_t labelOf(const std::string& name) {
+  uint32_t labelOf(const std::string& name, bool leadsThere = true) {
     const auto [found, isNew] = labels_.try_emplace(name, Label{0, place_});
     if (isNew) found->second.number = newLabel();
+    found->second.named |= leadsThere;
     return found->second.number;
   }
 
   void resolve() {
-    for (const auto& [name, label] : labels_)
-      if (places_[label.number] == kNowhere) {
-        Guess guess(name);
-        for (const auto& [part, facts] : parts_) guess.offer(part);
-        label.firstMention.fail("there is no label '" + name + "' in this scene" + guess.text());
-      }
-    for (const auto& [at, label] : references_) code_.patch(at, places_[label]);
+    for (const auto& [name, label] : labels_) {
+      const bool isThere = places_[label.number] != kNowhere;
+      if (isThere && !label.named)
+        project_.mention(kIdleLabel, {Expression::kText, label.firstMention, name}, ownName());
+      if (isThere || unread_) continue;
+      Guess guess(name);
+      for (const auto& [part, facts] : parts_) guess.offer(part);
+      attempt([&] { label.firstMention.fail("there is no label '" + name + "' in this scene" + guess.text()); });
+    }
+    if (!mistakes_.none()) return;
+    linkPlaces();
     for (const uint32_t at : choiceFlags_) {
       ByteReader first(code_.data());
       first.seek(at);
@@ -698,16 +699,18 @@ class SceneMaker {
     return file.take();
   }
 
-  ScriptProject& project_;
-  SourcePlace place_;
   const std::string& text_;
   const SceneParts& own_;  // as an earlier reading has found them
   const std::map<std::string, SceneParts>& others_;
   size_t at_ = 0, column_ = 0;  // of the text; of a command in its line
+  Mistakes& mistakes_;
+  bool odd_ = false;     // there are characters that games cannot show
+  bool unread_ = false;  // a bracket without end may have begun a condition, or hidden one with its labels
 
-  ByteWriter code_;
   Page page_;
-  std::vector<uint32_t> messages_;  // where each begins
+  std::optional<Expression> speaker_;  // whose words have not come yet
+  const char* unseen_ = nullptr;       // why nobody comes to what follows
+  std::vector<uint32_t> messages_;     // where each begins
   std::vector<Choice> pending_;
   uint32_t choices_ = 0;
   std::vector<uint32_t> choiceFlags_;
@@ -715,24 +718,43 @@ class SceneMaker {
   SceneParts parts_;
   std::vector<std::string> open_;  // parts that have come no further than here
   std::vector<Block> blocks_;
-  std::vector<uint32_t> places_;  // by label
   std::map<std::string, Label> labels_;
-  std::vector<std::pair<uint32_t, uint32_t>> references_;  // a place in the code, the label whose place it gets
 };
 
 }  // namespace
 
-SceneFile makeScene(ScriptProject& project, const std::string& fileName, const std::string& text,
-                    const std::map<std::string, SceneParts>& others) {
-  const SceneParts own = SceneMaker(project, fileName, text, {}, others).make().parts;
-  return SceneMaker(project, fileName, text, own, others).make();
+static SceneFile readScene(ScriptProject& project, const std::string& fileName, const std::string& text,
+                           const std::map<std::string, SceneParts>& others, Mistakes& mistakes) {
+  bool odd = false;
+  Mistakes own;
+  SceneFile made = SceneMaker(project, fileName, text, {}, others, own).make(odd);
+  if (odd) {  // all of them are told, and what else is wrong
+    own = {};
+    std::string readable = text;
+    replaceUnknownCharacters(fileName, readable, own);
+    SceneMaker(project, fileName, readable, {}, others, own).make(odd);
+  }
+  if (own.none()) made = SceneMaker(project, fileName, text, made.parts, others, own).make(odd);
+  mistakes.add(own);
+  return made;
+}
+
+SceneFile makeScene(ScriptProject& project, const std::string& fileName, const std::string& text) {
+  Mistakes mistakes;
+  SceneFile made = readScene(project, fileName, text, {}, mistakes);
+  mistakes.tell();
+  return made;
 }
 
 std::map<std::string, SceneFile> makeScenes(ScriptProject& project, const std::map<std::string, std::string>& sources) {
   std::map<std::string, SceneFile> scenes;
   std::map<std::string, SceneParts> parts;
-  for (const auto& [name, text] : sources) parts[inCapitals(name)] = makeScene(project, name + ".scene", text).parts;
-  for (const auto& [name, text] : sources) scenes[name] = makeScene(project, name + ".scene", text, parts);
+  Mistakes mistakes;
+  for (const auto& [name, text] : sources)
+    parts[inCapitals(name)] = readScene(project, name + ".scene", text, {}, mistakes).parts;
+  mistakes.tell();
+  for (const auto& [name, text] : sources) scenes[name] = readScene(project, name + ".scene", text, parts, mistakes);
+  mistakes.tell();
   return scenes;
 }
 

@@ -22,10 +22,9 @@ struct SceneFile {
   SceneParts parts;    // with all of its labels
 };
 
-// Scripts and scenes share their variables: the project knows them. `others`: the scenes that it may call, by their
-// names in capitals.
-SceneFile makeScene(ScriptProject& project, const std::string& fileName, const std::string& text,
-                    const std::map<std::string, SceneParts>& others = {});
+// Scripts and scenes share their variables: the project knows them. What is wrong is thrown as one ScriptSourceError,
+// with a line for each mistake in all scenes.
+SceneFile makeScene(ScriptProject& project, const std::string& fileName, const std::string& text);
 std::map<std::string, SceneFile> makeScenes(ScriptProject& project, const std::map<std::string, std::string>& sources);
 // "NVS_INIT.DAT": the scenes by name, and the sizes of their flag sets.
 Bytes sceneList(const std::map<std::string, SceneFile>& scenes);

@@ -16,14 +16,15 @@ inline constexpr char kSceneReference[] = R"help(A scene is a text in UTF-8, and
   どちらへ行く？
   ? 右 -> right                      choices; the label is where it goes on. The variable `answer` of the scripts
   ? 左                               must be linked to the scene: SetNvsVariableLink(0, &answer)
-  *right                            a label
+  *right                            a label, one word; *sigh* and * * * are text
   // nobody reads this
 
   [if gold > 100]                   in lines of their own, and so are [else] and [end]
   [script gold -= 100]              statements of a script, also over several lines
 
-"\[", "\{", "\?" and so on are the signs themselves. The window has room for four lines, of which the first and another
-one may have ruby; a longer page goes on in it after a click. In lines of their own, [Jump] and [Return] also end a page.
+"\[", "\{", "\?", "\*" and so on are the signs themselves. The window has room for four lines, of which the first and
+another one may have ruby; a longer page goes on in it after a click. In lines of their own, [Jump] and [Return] also
+end a page.
 
 Most scenes live on these:
 

@@ -6,19 +6,14 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <stdexcept>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "base/bytes.h"
+#include "gamekit/mistakes.h"
 
 namespace vn::gamekit {
-
-// "main.script:12: there is no variable or constant 'gol'"
-struct ScriptSourceError : std::runtime_error {
-  using std::runtime_error::runtime_error;
-};
 
 // Compiled code and what the machine has to fill in: for each of the five link tables, places in the code and values.
 struct ScriptCode {

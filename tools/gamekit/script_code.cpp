@@ -132,7 +132,8 @@ void ScriptNames::mention(const std::string& what, const Expression& name, const
 
 std::string gameText(const SourcePlace& place, const std::string& utf8) {
   std::string bytes;
-  if (!fromUtf8Exactly(utf8, bytes)) place.fail("games cannot show the character " + unknownCharacter(utf8));
+  if (!shownFromUtf8(utf8, bytes))
+    throw CharacterError(place.text(), "games cannot show the character " + unknownCharacter(utf8));
   return bytes;
 }
 
@@ -196,6 +197,7 @@ uint32_t CodeMaker::stackSlot(const Local& local) const { return frameBytes_ + p
 std::optional<CodeMaker::Operand> CodeMaker::constant(const Expression& expression) {
   if (const std::optional<uint32_t> value = constantNumber(expression, names_.shared)) return number(*value);
   if (expression.kind == Expression::kText) {
+    if (inCapitals(expression.text).ends_with(".YRC")) names_.mention(kArchive, expression);
     const auto [found, isNew] = texts_.try_emplace(gameText(expression.place, expression.text), 0);
     if (isNew) found->second = newLabel();
     return address(found->second);

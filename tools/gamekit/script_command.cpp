@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <iterator>
 
 #include "base/text.h"
 #include "gamekit/gamekit.h"
 #include "gamekit/mentions.h"
 #include "gamekit/saved_variables.h"
+#include "platform/encoding.h"
 #include "platform/host/disk.h"
 
 namespace vn::gamekit {
@@ -52,8 +54,9 @@ class Sources {
     for (const auto& [name, file] : scripts_) game.scripts.insert(inCapitals(name));
     for (const auto& [name, file] : scenes_) game.scenes[inCapitals(name)];
     for (const auto& [name, scene] : made) game.scenes[inCapitals(name)] = scene.parts;
-    game.searched = searched_;
-    const std::vector<std::string> lines = missing(project.takeMentions(), game);
+    std::vector<Mention> mentions = places_;
+    std::ranges::move(project.takeMentions(), std::back_inserter(mentions));
+    const std::vector<std::string> lines = missing(mentions, game);
     for (size_t i = 0; i < std::min(lines.size(), kMost); ++i)
       std::fprintf(stderr, "gamekit %s: warning: %s\n", command, lines[i].c_str());
     if (lines.size() > kMost)
@@ -63,7 +66,7 @@ class Sources {
   // What the scripts alone name, "gamekit script" tells about. Scenes find files where scripts let them be searched.
   void passScripts() {
     for (const Mention& mention : project.takeMentions())
-      if (mention.what == kSearchFolder) searched_.push_back(mention.name);
+      if (mention.what == kSearchFolder || mention.what == kArchive) places_.push_back(mention);
   }
 
   ScriptProject project;
@@ -81,8 +84,11 @@ class Sources {
     for (const auto& entry : std::filesystem::directory_iterator(folder_)) {
       const std::filesystem::path& file = entry.path();
       if (toUpper(file.extension().string()) != extension || !entry.is_regular_file()) continue;
-      if (const std::string unknown = unknownCharacter(file.stem().string()); !unknown.empty())
-        throw std::runtime_error(file.filename().string() + ": games do not know names with " + unknown);
+      if (std::string name; !fromUtf8Exactly(file.stem().string(), name)) {
+        const std::string unknown = unknownCharacter(file.stem().string());
+        throw std::runtime_error(file.filename().string() + ": games do not know names with " +
+                                 (unknown.empty() ? "a yen sign" : unknown));
+      }
       const auto [twin, isNew] = known.try_emplace(inCapitals(file.stem().string()), file.filename().string());
       if (!isNew) throw std::runtime_error(twin->second + " and " + file.filename().string() + " have the same name");
       files[file.stem().string()] = file.filename().string();
@@ -94,7 +100,8 @@ class Sources {
   const std::string folder_;
   Files scripts_, scenes_;
   std::string savedBefore_, saved_;
-  std::vector<std::string> notes_, searched_;
+  std::vector<std::string> notes_;
+  std::vector<Mention> places_;
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <cctype>
 #include <cstdio>
 #include <cstdlib>
+#include <sstream>
 #include <utility>
 
 #include "gamekit/guess.h"
@@ -13,9 +14,8 @@
 
 namespace vn::gamekit {
 
-void SourcePlace::fail(const std::string& message) const {
-  throw ScriptSourceError(file + ":" + std::to_string(line) + ": " + message);
-}
+std::string SourcePlace::text() const { return file + ":" + std::to_string(line); }
+void SourcePlace::fail(const std::string& message) const { throw ScriptSourceError(text(), message); }
 
 namespace {
 
@@ -548,7 +548,7 @@ std::string unknownCharacter(std::string_view utf8) {
     end = characterEnd(utf8, at);
     const std::string character(utf8.substr(at, end - at));
     std::string bytes;
-    if (fromUtf8Exactly(character, bytes)) continue;
+    if (shownFromUtf8(character, bytes)) continue;
     uint32_t code = static_cast<unsigned char>(character[0]) & (0xFF >> (character.size() + 1));
     for (size_t i = 1; i < character.size(); ++i) code = code << 6 | (character[i] & 0x3F);
     char number[16];
@@ -558,15 +558,33 @@ std::string unknownCharacter(std::string_view utf8) {
   return {};
 }
 
+static std::string cannotShow(const std::string& unknown, size_t column) {
+  return "games cannot show the character " + unknown + " in column " + std::to_string(column);
+}
+
 void checkCharacters(const SourcePlace& place, std::string_view source, size_t begin, size_t end) {
   std::string bytes;
-  if (fromUtf8Exactly(source.substr(begin, end - begin), bytes)) return;
+  if (shownFromUtf8(source.substr(begin, end - begin), bytes)) return;
   size_t column = 1;
   for (size_t at = source.substr(0, begin).rfind('\n') + 1, next; at < end; at = next, ++column) {
     next = characterEnd(source, at);
     const std::string unknown = at < begin ? "" : unknownCharacter(source.substr(at, next - at));
-    if (!unknown.empty())
-      place.fail("games cannot show the character " + unknown + " in column " + std::to_string(column));
+    if (!unknown.empty()) throw CharacterError(place.text(), cannotShow(unknown, column));
+  }
+}
+
+void replaceUnknownCharacters(const std::string& file, std::string& text, Mistakes& mistakes) {
+  std::istringstream lines(std::exchange(text, {}));
+  SourcePlace place{file, 1};
+  for (std::string line; std::getline(lines, line); ++place.line, text += '\n') {
+    const bool isComment = line.compare(std::min(line.find_first_not_of(" \t"), line.size()), 2, "//") == 0;
+    size_t column = 1;
+    for (size_t at = 0, next; at < line.size(); at = next, ++column) {
+      next = characterEnd(line, at);
+      const std::string character = line.substr(at, next - at), unknown = unknownCharacter(character);
+      text += unknown.empty() ? character : "？";
+      if (!unknown.empty() && !isComment) mistakes.add(place.text(), cannotShow(unknown, column), unknown);
+    }
   }
 }
 

@@ -10,9 +10,12 @@
 
 namespace vn::gamekit {
 
+class Mistakes;
+
 struct SourcePlace {
   std::string file;
   int line = 0;
+  std::string text() const;                                  // "main.script:12"
   [[noreturn]] void fail(const std::string& message) const;  // throws ScriptSourceError
 };
 
@@ -93,6 +96,8 @@ struct ScriptSource {
 
 // Fails where a part of a source has a character that games cannot show, and names it with its column.
 void checkCharacters(const SourcePlace& place, std::string_view source, size_t begin, size_t end);
+// All of them in a text whose lines may begin with "//", and a sign that games know in their place.
+void replaceUnknownCharacters(const std::string& file, std::string& text, Mistakes& mistakes);
 std::string unknownCharacter(std::string_view utf8);  // the first one, as "'♥' (U+2665)"; nothing when there is none
 
 using IncludeReader = std::function<std::string(const std::string&)>;

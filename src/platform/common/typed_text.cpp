@@ -21,7 +21,7 @@ WindowEvent typedText(std::string_view utf8) {
   for (size_t at = 0, length; at < utf8.size(); at += length) {
     length = characterLength8(utf8, at);
     std::string character;
-    if (fromUtf8Exactly(utf8.substr(at, length), character))
+    if (shownFromUtf8(utf8.substr(at, length), character))
       event.text += character;
     else
       ++event.code;

@@ -28,7 +28,7 @@ int cutEdited(ImGuiInputTextCallbackData* data) {
   if (data->EventFlag == ImGuiInputTextFlags_CallbackCharFilter) {
     char character[5];
     std::string written;
-    return fromUtf8Exactly(ImTextCharToUtf8(character, data->EventChar), written) ? 0 : 1;
+    return shownFromUtf8(ImTextCharToUtf8(character, data->EventChar), written) ? 0 : 1;
   }
   const std::string text = fromUtf8({data->Buf, static_cast<size_t>(data->BufTextLen)});
   if (text.size() <= limit) return 0;

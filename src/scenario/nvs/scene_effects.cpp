@@ -1,5 +1,6 @@
 #include "scenario/nvs/scene_effects.h"
 
+#include <algorithm>
 #include <string>
 
 #include "base/number.h"
@@ -19,7 +20,6 @@ namespace {
 
 using enum ScreenEffectRecord::Kind;
 
-constexpr size_t kLongestText = decltype(ScreenEffectRecord::text)::kLongest;
 constexpr int32_t kNoisePriority = 19900, kWeatherPriority = 19950, kWeatherDepth = 600;
 
 }  // namespace
@@ -77,6 +77,14 @@ void SceneEffects::free(const Place& place) {
   } else {
     StopScreenEffectSlot(place.screen, true);
   }
+}
+
+bool SceneEffects::canBeKept(std::string_view text) {
+  constexpr size_t kLongest =
+      std::min(decltype(ScreenEffectRecord::text)::kLongest, decltype(SpriteRecord::motion)::kLongest);
+  if (text.size() <= kLongest) return true;
+  logWarning("an effect without end takes at most " + std::to_string(kLongest) + " bytes: " + std::string(text));
+  return false;
 }
 
 // Also when the player has switched effects off: a saved game begins them when they are on again.
@@ -158,7 +166,7 @@ int SceneEffects::StartBgPanime(int page, std::string_view motion, uint32_t dura
   scene_.transitions.FinishScreenTransition();
   const Place place = placeBySlot(scene_.layers.background(page).effect, slot);
   if (motion.empty() || !place.slot) return 1;
-  if (!place.onLayer() && motion.size() > kLongestText) return 2;
+  if (!place.onLayer() && !canBeKept(motion)) return 2;
   free(place);
   const bool shown = duration != 0 && (place.onLayer() ? runs() : on());
   if (!shown) {
@@ -344,7 +352,7 @@ int SceneEffects::StartSpMovie(std::string_view name, int32_t slot, int page, bo
   scene_.transitions.FinishScreenTransition();
   const Place place = placeBySlot(scene_.layers.background(page).effect, slot);
   if (name.empty() || !place.slot) return 1;
-  if (!place.onLayer() && name.size() > kLongestText) return 2;
+  if (!place.onLayer() && !canBeKept(name)) return 2;
   free(place);
   if (StartEffect(*place.slot, "sp_movie", page, {name, front, x, y, priority, !place.onLayer(), 0})) return 3;
   record(place, kMovie, page != 0, {front, x, y, priority}, name);
@@ -360,7 +368,7 @@ int SceneEffects::StartSpParts(std::string_view name, int32_t depth, int page, i
   const Place place = placeBySlot(scene_.layers.background(own).effect, slot);
   if (name.empty() || !place.slot) return 1;
   if (place.onLayer() && showPrepared) return 2;
-  if (!place.onLayer() && name.size() > kLongestText) return 3;
+  if (!place.onLayer() && !canBeKept(name)) return 3;
   free(place);
   if ((place.onLayer() ? runs() : on()) && StartEffect(*place.slot, "sp_parts", own,
                                                        {name, 0, 0, depth, !place.onLayer(), 1.0, place.onLayer(),
@@ -376,7 +384,7 @@ int SceneEffects::StartWeather(int slot, int weather, int32_t count, bool scatte
   static constexpr std::string_view kNames[] = {"paper", "light", "snow", "rain"};
   scene_.transitions.FinishScreenTransition();
   const Place place = screenPlace(slot);
-  if (!place.slot || weather < 0 || weather > 3 || speed.size() > kLongestText) return 1;
+  if (!place.slot || weather < 0 || weather > 3 || !canBeKept(speed)) return 1;
   free(place);
   if (on() && StartEffect(*place.slot, kNames[weather], 0,
                           {count, kWeatherPriority, kWeatherDepth, scatter, speed, showShown, showPrepared})) {

@@ -110,6 +110,7 @@ class SceneEffects {
   Place placeByTarget(EffectSlot& ofLayer, int32_t target);
   Place placeBySlot(EffectSlot& ofLayer, int32_t slot) { return slot < 0 ? Place{&ofLayer} : screenPlace(slot); }
   void free(const Place& place);
+  static bool canBeKept(std::string_view text);  // of an effect without end, in saves
   void record(const Place& place, int32_t kind, int32_t first, std::array<int32_t, 5> parameters,
               std::string_view text = {});
 

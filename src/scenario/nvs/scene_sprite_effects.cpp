@@ -14,8 +14,6 @@ namespace vn {
 
 namespace {
 
-constexpr size_t kLongestMotion = decltype(SpriteRecord::motion)::kLongest;
-
 // The last letter of a picture's name tells how large the character is drawn: S, M or X. 0: another letter.
 int sizeClass(std::string_view imageName) {
   std::string name(imageName);
@@ -178,7 +176,7 @@ int SceneEffects::StartSpPanime(SpriteId id, std::string_view motion, uint32_t d
   const SceneLayers::SpriteSlot slot = scene_.layers.sprite(id);
   if (!slot) return 1;
   if (!slot.entry->sprite) return 2;
-  if (loop && motion.size() > kLongestMotion) return 3;
+  if (loop && !canBeKept(motion)) return 3;
   SpriteRecord& own = *slot.record;
   StopEffect(slot.entry->effect);
   own.loop = kNoLoop;
