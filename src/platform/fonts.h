@@ -50,6 +50,9 @@ class FontFace {
   virtual bool glyph(uint16_t character, GlyphLevels levels, FaceGlyph& out) = 0;
 };
 
+// What looks the same as a character that some Japanese fonts lack, in Unicode; 0: nothing does.
+constexpr char32_t lookAlike(char32_t character) { return character == U'∑' ? U'Σ' : 0; }
+
 // Where one face lies on the host: a file may hold several.
 struct FontPlace {
   std::string file;

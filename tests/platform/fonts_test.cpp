@@ -72,6 +72,12 @@ TEST_F(FontsTest, CoverageHasTheAskedLevels) {
   EXPECT_FALSE(fonts->open({fixed, 26})->glyph(0xF040, GlyphLevels::k65, none));
 }
 
+TEST_F(FontsTest, TheSignForSumsIsSeenInEachFont) {
+  for (const std::string& face : {fixed, proportional, "@" + fixed}) {
+    EXPECT_GT(draw({face, 26}, code("∑")).width, 8) << toUtf8(face);
+  }
+}
+
 TEST_F(FontsTest, GlyphsTurnWithTheLine) {
   const FaceGlyph upright = draw({fixed, 26}, 'F');
   const FaceGlyph down = draw({fixed, 26, false, 2700}, 'F');

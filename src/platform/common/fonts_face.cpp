@@ -151,15 +151,20 @@ class Face : public FontFace {
     const bool wide = character > 0xFF;
     FT_ULong code = unicodeOf(character);
     if (code == '\\' && options_.japanese) code = 0xA5;
-    for (const Sized& sized : sizes_) {
-      if (!code || found.sized) break;
-      found.glyph = FT_Get_Char_Index(sized.file->face(), code);
-      if (!found.glyph) continue;
-      found.sized = &sized;
-      if (options_.vertical && wide) found.glyph = sized.file->verticalForm(found.glyph);
-      FT_Activate_Size(sized.size);
-      FT_Load_Glyph(sized.file->face(), found.glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP);
-      found.natural = static_cast<int32_t>(sized.file->face()->glyph->linearHoriAdvance >> 10);
+    for (; code && !found.sized; code = lookAlike(code)) {
+      for (const Sized& sized : sizes_) {
+        found.glyph = FT_Get_Char_Index(sized.file->face(), code);
+        if (!found.glyph) continue;
+        found.sized = &sized;
+        break;
+      }
+    }
+    if (found.sized) {
+      FontFile& file = *found.sized->file;
+      if (options_.vertical && wide) found.glyph = file.verticalForm(found.glyph);
+      FT_Activate_Size(found.sized->size);
+      FT_Load_Glyph(file.face(), found.glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP);
+      found.natural = static_cast<int32_t>(file.face()->glyph->linearHoriAdvance >> 10);
     }
     const int32_t cell = wide ? options_.height : options_.height / 2;
     const bool inCells = options_.fixedCells || !found.sized || (options_.vertical && wide);
