@@ -21,6 +21,13 @@ namespace {
 constexpr uint32_t kSky = 0x3060C0, kSun = 0xFFE010, kMarkedButton = 0x2F6FB2;
 constexpr Size kPicture{320, 240};
 
+struct Movie : MovingPicture {
+  bool isDue() const override { return due; }
+  View take() override { return {&color, 4, {1, 1}, due.exchange(false)}; }
+  std::atomic<bool> due = true;
+  uint32_t color = 0xA04020;
+};
+
 class SdlWindowTest : public testing::Test {
  protected:
   void SetUp() override {
@@ -135,6 +142,22 @@ TEST_F(SdlDesktopTest, ComesToTheFrontFromAnotherWorkspace) {
   EXPECT_TRUE(screen_.waitFor([&] { return !desktop_->hidden(); }));
 }
 
+TEST_F(SdlDesktopTest, AMovieGoesOnWhileNobodySeesIt) {
+  Movie movie;
+  openWithPicture({320, 240});
+  window().setMovie(&movie, {80, 60, 240, 180});
+  window().present(0);
+  EXPECT_EQ(screen_.waitForColor(movie.color).width(), 160);
+  desktop_->goToOtherWorkspace();
+  ASSERT_TRUE(screen_.waitFor([&] { return window().waitForEvent(0), window().minimised(); }));
+  movie.color = 0x20A040;
+  movie.due = true;
+  EXPECT_TRUE(screen_.waitFor([&] { return window().waitForEvent(1), !movie.due; }));
+  window().raise();
+  expectShown(movie.color, {180, 160, 340, 280});
+  window().setMovie(nullptr, {});
+}
+
 TEST_F(SdlDesktopTest, TheGameDecidesAboutTheKeysOfTheDesktop) {
   openWithPicture({640, 480});
   window().setMenu({{0, sjis("ゲーム(&G)"), true, {{7, sjis("セーブ")}}}});
@@ -209,12 +232,7 @@ TEST_F(SdlWindowTest, FillsTheMonitorAndReturns) {
 }
 
 TEST_F(SdlWindowTest, AMovieLiesAboveThePictureAndMovesOnItsOwn) {
-  struct Movie : MovingPicture {
-    bool isDue() const override { return due; }
-    View take() override { return {&color, 4, {1, 1}, due.exchange(false)}; }
-    std::atomic<bool> due = true;
-    uint32_t color = 0xA04020;
-  } movie;
+  Movie movie;
   openWithPicture({320, 240});
   window().setMovie(&movie, {80, 60, 240, 180});
   EXPECT_TRUE(window().movieIsDue());
@@ -565,6 +583,19 @@ TEST(SdlPlatform, TheEndOfTheDesktopIsTheEndOfTheSession) {
     _exit(0);
   };
   EXPECT_EXIT(logOff(), testing::ExitedWithCode(0), "");
+}
+
+// What calls itself a graphics device there is a program. In a process of its own: what it loads leaks.
+TEST(SdlPlatform, DrawsItselfWhereNoDeviceDoes) {
+  const auto openWindow = [] {
+    setenv("SDL_RENDER_DRIVER", "opengl", 1);
+    const VirtualScreen screen;
+    if (!screen.running()) _exit(0);
+    const std::unique_ptr<Platform> platform = makeSdlPlatform();
+    platform->window().open({.title = {}, .client = {320, 240}, .position = {}});
+    _exit(platform->window().rendererName() == "software" ? 0 : 1);
+  };
+  EXPECT_EXIT(openWindow(), testing::ExitedWithCode(0), "");
 }
 
 TEST(SdlPlatform, WithoutADisplayQuestionsAreRefused) {

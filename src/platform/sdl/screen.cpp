@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string_view>
+#include <utility>
 
 #include "platform/host/desktop.h"
 #include "platform/log.h"
 #include "platform/sdl/ui.h"
+#include "platform/sdl/video.h"
 
 namespace vn {
 
@@ -59,8 +62,28 @@ void Picture::upload(SDL_Texture* texture, bool everything) {
   changed_.clear();
 }
 
+namespace {
+
+// A graphics device without 3D, as in many virtual machines, leaves the drawing to a program that is far slower than
+// SDL alone.
+bool drawnByProcessor(SDL_Renderer* renderer) {
+  SDL_RendererInfo info;
+  if (SDL_GetRendererInfo(renderer, &info) != 0 || std::strncmp(info.name, "opengl", 6) != 0) return false;
+  constexpr unsigned kRenderer = 0x1F01;
+  const auto ask = reinterpret_cast<const char* (*)(unsigned)>(SDL_GL_GetProcAddress("glGetString"));
+  const char* const told = ask ? ask(kRenderer) : nullptr;
+  const std::string_view name = told ? told : "";
+  return name.starts_with("llvmpipe") || name.starts_with("softpipe");
+}
+
+}  // namespace
+
 std::unique_ptr<Screen> Screen::open(SDL_Window* window, Picture* picture) {
   SDL_Renderer* renderer = SDL_CreateRenderer(window, -1, 0);
+  if (renderer && drawnByProcessor(renderer)) {
+    SDL_DestroyRenderer(std::exchange(renderer, nullptr));
+    drawWithoutDevice(SDL_HINT_OVERRIDE);
+  }
   if (!renderer) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_SOFTWARE);
   if (!renderer) {
     logError(std::string("Cannot draw in the window: ") + SDL_GetError());
@@ -103,14 +126,19 @@ void Screen::dropTextures() {
   for (Ui* layer : layers) layer->dropTexture();
 }
 
+// Without a graphics device SDL scales straight into the window where the formats are the same, else by way of a copy.
+uint32_t Screen::textureFormat() const {
+  const uint32_t own = SDL_GetWindowPixelFormat(window_);
+  return own == SDL_PIXELFORMAT_RGB888 && rendererName() == "software" ? own : SDL_PIXELFORMAT_ARGB8888;
+}
+
 SDL_Texture* Screen::pictureTexture() {
   const Size size = picture_ ? picture_->size() : Size{};
   if (size.width < 1 || size.height < 1) return nullptr;
   const bool fresh = !texture_ || size != textureSize_;
   if (fresh) {
     if (texture_) SDL_DestroyTexture(texture_);
-    texture_ =
-        SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STATIC, size.width, size.height);
+    texture_ = SDL_CreateTexture(renderer_, textureFormat(), SDL_TEXTUREACCESS_STATIC, size.width, size.height);
     if (!texture_) return nullptr;
     SDL_SetTextureBlendMode(texture_, SDL_BLENDMODE_NONE);
     textureSize_ = size;
@@ -129,8 +157,8 @@ SDL_Texture* Screen::movieTexture() {
   if (!view.pixels) return nullptr;
   const bool fresh = !movieTexture_;
   if (fresh) {
-    movieTexture_ = SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STREAMING, view.size.width,
-                                      view.size.height);
+    movieTexture_ =
+        SDL_CreateTexture(renderer_, textureFormat(), SDL_TEXTUREACCESS_STREAMING, view.size.width, view.size.height);
     if (!movieTexture_) return nullptr;
     SDL_SetTextureBlendMode(movieTexture_, SDL_BLENDMODE_NONE);
     SDL_SetTextureScaleMode(movieTexture_, SDL_ScaleModeLinear);
@@ -156,6 +184,18 @@ void Screen::drawIn(SDL_Texture* texture, const Rect& area) {
   SDL_RenderCopy(renderer_, texture, &source, &place);
 }
 
+void Screen::drawBars(const Rect& beside) {
+  const auto [width, height] = size();
+  Rect seen = beside.intersected({0, 0, width, height});
+  if (seen.empty()) seen = {};
+  const SDL_Rect bars[] = {{0, 0, width, seen.top},
+                           {0, seen.bottom, width, height - seen.bottom},
+                           {0, seen.top, seen.left, static_cast<int>(seen.height())},
+                           {seen.right, seen.top, width - seen.right, static_cast<int>(seen.height())}};
+  SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
+  SDL_RenderFillRects(renderer_, bars, static_cast<int>(std::size(bars)));
+}
+
 // False when the display does not wait. SDL then sleeps in its place, which is not what was asked for.
 bool Screen::setWaiting(bool on) {
   if (on == waiting_) return on;
@@ -174,11 +214,19 @@ bool Screen::draw(bool wait) {
   const uint32_t state = SDL_GetWindowFlags(window_);
   const bool visible = (state & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED)) == 0;
   const bool waits = setWaiting(wait && visible && !refused_);
+  if (!visible) {
+    if (movie) movie->take();  // else it would stand still
+    if (movieTexture_) SDL_DestroyTexture(std::exchange(movieTexture_, nullptr));
+    return false;
+  }
 
-  SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);  // the bars beside the picture
-  SDL_RenderClear(renderer_);
-  drawIn(pictureTexture(), pictureArea);
-  drawIn(movieTexture(), movieArea);
+  const Size window = size();
+  SDL_Texture* const moving = movieTexture();
+  const bool covered = moving && movieArea.contains({0, 0, window.width, window.height});
+  SDL_Texture* const picture = covered ? nullptr : pictureTexture();
+  if (!covered) drawBars(picture ? pictureArea : Rect{});
+  drawIn(picture, pictureArea);
+  drawIn(moving, movieArea);
   for (Ui* layer : layers) layer->render(renderer_);
   SDL_RenderPresent(renderer_);
   if (!waits) return false;

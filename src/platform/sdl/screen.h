@@ -63,8 +63,10 @@ class Screen {
   Screen(SDL_Window* window, SDL_Renderer* renderer, Picture* picture)
       : window_(window), renderer_(renderer), picture_(picture) {}
   bool setWaiting(bool on);
+  uint32_t textureFormat() const;
   SDL_Texture* pictureTexture();
   SDL_Texture* movieTexture();
+  void drawBars(const Rect& beside);
   void drawIn(SDL_Texture* texture, const Rect& area);
 
   SDL_Window* const window_;

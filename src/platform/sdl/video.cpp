@@ -52,10 +52,7 @@ SdlLife::SdlLife() {
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
   SDL_SetHint(SDL_HINT_ALLOW_ALT_TAB_WHILE_GRABBED, "0");
   SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
-  if (!hasGraphicsDevice()) {
-    SDL_SetHint(SDL_HINT_RENDER_DRIVER, "software");
-    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
-  }
+  if (!hasGraphicsDevice()) drawWithoutDevice(SDL_HINT_NORMAL);
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
   SDL_InitSubSystem(SDL_INIT_EVENTS);
   endings_.emplace();
@@ -64,6 +61,11 @@ SdlLife::SdlLife() {
 SdlLife::~SdlLife() {
   endings_.reset();
   if (!desktopHasEnded()) SDL_Quit();
+}
+
+void drawWithoutDevice(SDL_HintPriority priority) {
+  SDL_SetHintWithPriority(SDL_HINT_RENDER_DRIVER, "software", priority);
+  SDL_SetHintWithPriority(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0", priority);
 }
 
 bool startVideo() {

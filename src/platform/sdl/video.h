@@ -22,8 +22,9 @@ class SdlLife {
   std::optional<ProgramEndings> endings_;
 };
 
-bool startVideo();           // false without a display
-bool videoTellsPositions();  // some desktops hide where their windows are
+void drawWithoutDevice(SDL_HintPriority priority);  // every window that opens from now on
+bool startVideo();                                  // false without a display
+bool videoTellsPositions();                         // some desktops hide where their windows are
 std::vector<Monitor> listMonitors();
 Rect roomNear(const Rect& window);                          // the work area of its monitor, or of the nearest one
 void unmaximise(SDL_Window* window);                        // waits until the window has its old size and place again
