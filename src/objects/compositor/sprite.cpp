@@ -245,18 +245,22 @@ int Sprite::makeWork(Size size, int bits) {
 }
 
 // Renders a zoomed or turned picture anew; false when that fails. Of a large one the part that is seen, when it is.
+// Where the source was moved beside its image there is nothing to draw: what it showed before stays.
 bool Sprite::redraw() {
   if (frozen() || (!rotated() && !zoomed())) return true;
   if (rotated() && look_.image->GetBits() != 32) return false;
-  const Size size = transformedSize();
-  if (!isLarge(size)) return render(Rect::at(0, 0, size.width, size.height));
+  if (!look_.image->GetFullRect().contains(look_.source)) return false;
   if (!work_) work_ = std::make_shared<Work>();
+  work_->source = look_.source;
   work_->part = {};
-  return true;
+  const Size size = transformedSize();
+  return isLarge(size) || render(Rect::at(0, 0, size.width, size.height));
 }
 
 bool Sprite::render(const Rect& part) {
   DibSurface& image = *look_.image;
+  const Rect& source = work_->source;
+  if (!image.GetFullRect().contains(source)) return false;
   if (makeWork({static_cast<int32_t>(part.width()), static_cast<int32_t>(part.height())}, image.GetBits()))
     return false;
   DibSurface& surface = work_->surface;
@@ -268,51 +272,49 @@ bool Sprite::render(const Rect& part) {
   if (rotated()) {
     done = turn(image, part);
   } else if (image.GetBits() == 32) {
-    done =
-        ImageStretchBlt(surface, &image, BlendMethod::kCopy, mode, 255, false, &size, at.x, at.y, &look_.source) == 0;
+    done = ImageStretchBlt(surface, &image, BlendMethod::kCopy, mode, 255, false, &size, at.x, at.y, &source) == 0;
   } else {
     surface.CopyPalette(image);
     if (mode & 0x0F) {
-      done = surface.BltScaledSmooth(&image, &size, at.x, at.y, &look_.source) == 0;
+      done = surface.BltScaledSmooth(&image, &size, at.x, at.y, &source) == 0;
     } else {
       // Pixels of the key's colour go with the others: the work surface has the same key.
       const uint32_t key = image.GetColorKey();
       image.SetRawColorKey(kNoColorKey);
-      done = surface.BltScaled(&image, &size, at.x, at.y, &look_.source) == 0;
+      done = surface.BltScaled(&image, &size, at.x, at.y, &source) == 0;
       image.SetRawColorKey(key);
     }
   }
-  // What was moved beside its image has nothing to draw: the picture that was there stays.
-  if (done || !isLarge(size)) work_->part = part;
+  if (done) work_->part = part;
   return done;
 }
 
 bool Sprite::turn(DibSurface& image, const Rect& part) {
   DibSurface& surface = work_->surface;
+  const Rect& source = work_->source;
   const Rect whole = surface.GetFullRect();
   Corners corners = look_.corners;
   for (PointF* corner : {&corners.topLeft, &corners.topRight, &corners.bottomLeft}) {
     corner->x -= part.left;
     corner->y -= part.top;
   }
-  const auto draw = [&](DibSurface& from, const Rect& source, uint32_t beside) {
-    if (ImageAffineBlt(surface, &from, corners, &source, BlendMethod::kCopy, look_.drawMode, 255, false, true, beside,
-                       &whole) == 0) {
-      return true;
-    }
-    // Nothing of the picture reaches into a corner of the box around it.
-    return isLarge(look_.turned) && surface.FillArgb(beside);
+  const auto draw = [&](DibSurface& from, const Rect& read, uint32_t beside) {
+    constexpr int kNothingDrawn = 3;
+    const int code = ImageAffineBlt(surface, &from, corners, &read, BlendMethod::kCopy, look_.drawMode, 255, false,
+                                    true, beside, &whole);
+    // Nothing of a large picture reaches into a corner of the box around it.
+    return code == 0 || (code == kNothingDrawn && isLarge(look_.turned) && surface.FillArgb(beside));
   };
-  if (image.GetColorKey() != kNoColorKey) return draw(image, look_.source, image.GetColorKey());
+  if (image.GetColorKey() != kNoColorKey) return draw(image, source, image.GetColorKey());
   const TurnedBlend blend = turnedBlend(blendMethod_);
-  if (!blend.opaque || !image.GetFullRect().contains(look_.source)) return draw(image, look_.source, blend.beside);
-  const Rect read = look_.drawMode & kSampleWholeSource ? image.GetFullRect() : look_.source;
+  if (!blend.opaque) return draw(image, source, blend.beside);
+  const Rect read = look_.drawMode & kSampleWholeSource ? image.GetFullRect() : source;
   DibSurface opaque;
   if (opaque.Create(static_cast<int32_t>(read.width()), static_cast<int32_t>(read.height()), 32, kPlainSurface)) {
     return false;
   }
   ImageBlendRect(opaque, &image, BlendMethod::kCopyOntoAlpha, 255, false, 0, 0, &read);
-  return draw(opaque, look_.source.moved(-int64_t{read.left}, -int64_t{read.top}), blend.beside);
+  return draw(opaque, source.moved(-int64_t{read.left}, -int64_t{read.top}), blend.beside);
 }
 
 int Sprite::CreateWorkSurface(int32_t width, int32_t height) {
@@ -482,6 +484,7 @@ int Sprite::CopyFrom(const Sprite* other) {
     if (look_.zoom == Size{Width(), Height()}) look_.zoom = {};
     if (rotated() || zoomed()) {
       work_ = std::make_shared<Work>();
+      work_->source = other->work_->source;
       if (work_->surface.CreateLike(&other->work_->surface, 2) == 0) work_->part = other->work_->part;
     }
   }

@@ -101,7 +101,8 @@ class Sprite : public DrawNode {
   };
   struct Work {
     DibSurface surface;
-    Rect part;  // of the zoomed or turned picture, that it holds; empty: none yet
+    Rect source;  // of the image, that the picture shows; empty: none yet
+    Rect part;    // of the picture, that the surface holds; empty: none yet
   };
   Size transformedSize() const { return rotated() ? look_.turned : look_.zoom; }
   // `seen` is what others will want soon, and is rendered at once.

@@ -242,15 +242,37 @@ TEST_F(SpriteTest, GrowsAsFarAsAsked) {
   }
 }
 
+// Wholly or partly, whatever its size, and wherever it goes meanwhile.
 TEST_F(SpriteTest, KeepsItsPictureWhenItIsMovedBesideTheImage) {
-  sprite.SetImage(&image, nullptr, 0, 0);
-  EXPECT_TRUE(sprite.SetZoomSize(16, 8));
-  sprite.Draw(&screen, nullptr);
-  const uint32_t before = at(5, 5);
-  sprite.SetSourceOffset(0, -2);
-  screen.FillArgb(0xFF000000 | ~before);
-  EXPECT_EQ(sprite.Draw(&screen, nullptr), 0);
-  EXPECT_EQ(at(5, 5), before);
+  for (int32_t x = 0; x < image.GetWidth(); ++x) {
+    const Rect column = Rect::at(x, 0, 1, image.GetHeight());
+    image.FillArgb(0xFF000040 + 0x1F0000u * x, &column);
+  }
+  const Rect left{0, 0, 4, 4};
+  for (const int32_t scale : {2, 2048}) {  // the second one is many times larger than the screen
+    for (const bool turned : {false, true}) {
+      for (const int32_t beside : {-2, 6, 100}) {
+        SCOPED_TRACE(testing::Message() << scale << turned << " to " << beside);
+        sprite.SetImage(&image, &left, 0, 0);
+        sprite.SetAnchor(0, 0, 0);
+        ASSERT_TRUE(turned ? sprite.SetRotation(0, scale) : sprite.SetZoomSize(4 * scale, 4 * scale));
+        sprite.SetSourceOffset(4, 0);
+        sprite.Draw(&screen, nullptr);
+        const uint32_t first = at(1, 1), second = 0x000040 + 0x1F0000u * 5;
+        EXPECT_EQ(first, 0x000040 + 0x1F0000u * 4);
+        sprite.SetSourceOffset(beside, 0);
+        screen.FillArgb(0);
+        EXPECT_EQ(sprite.Draw(&screen, nullptr), 0);
+        EXPECT_EQ(at(1, 1), first);
+        sprite.SetPosition(-scale, 0);
+        EXPECT_EQ(sprite.Draw(&screen, nullptr), 0);
+        EXPECT_EQ(at(1, 1), second);
+        sprite.SetSourceOffset(0, 0);
+        EXPECT_EQ(sprite.Draw(&screen, nullptr), 0);
+        EXPECT_EQ(at(1, 1), 0x1F0040u);
+      }
+    }
+  }
 }
 
 TEST_F(SpriteTest, CopiesStandAlone) {
