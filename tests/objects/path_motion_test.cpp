@@ -194,6 +194,59 @@ TEST_F(PathMotions, ResizeAboutWhatStays) {
   }
 }
 
+// Cards that are turned over, to one pixel or (as 0 says at the end) to their own size, and back again.
+TEST_F(PathMotions, CardsStayWhereTheyAreFlipped) {
+  DibSurface picture;
+  picture.Create(120, 161, 32, kPlainSurface);
+  const auto flip = [&](Sprite& card, const char* sizes, const PathMotionEx::Options& options) {
+    ASSERT_EQ(PathMotionEx::Start(motion<PathMotionEx>({.segmentTime = 100}, sizes, options), tasks, &card), 0);
+    for (tick(0); !tasks.empty(); tick(15)) {
+      EXPECT_GE(card.GetDestRect().left, 100);
+      EXPECT_LE(card.GetDestRect().right, 220);
+      EXPECT_GE(card.GetDestRect().top, 50);
+      EXPECT_LE(card.GetDestRect().bottom, 211);
+    }
+  };
+  for (const uint8_t anchor : {PathMotionEx::kFirstEdge, PathMotionEx::kCentre, PathMotionEx::kLastEdge}) {
+    for (const bool fixedBase : {true, false}) {
+      for (const char* sizes : {"(1,161,255)", "(120,1,255)", "(1,1,255)", "(0,161,255)", "(120,0,255)", "(0,0,255)"}) {
+        SCOPED_TRACE(testing::Message() << sizes << int{anchor} << fixedBase);
+        Sprite card;
+        card.SetImage(&picture, nullptr, 100, 50);
+        for (int i = 0; i < 10; ++i) {
+          flip(card, sizes, {anchor, anchor, fixedBase});
+          flip(card, "(120,161,255)", {anchor, anchor, fixedBase});
+        }
+        EXPECT_EQ(card.GetDestRect(), Rect::at(100, 50, 120, 161));
+      }
+    }
+  }
+}
+
+// Where another motion brings it; and one that is turned is taken from where it is seen.
+TEST_F(PathMotions, ResizeOnTheWay) {
+  DibSurface picture;
+  picture.Create(100, 100, 32, kPlainSurface);
+  Sprite sprite;
+  sprite.SetImage(&picture, nullptr, 0, 0);
+  sprite.SetRotation(0, 2);
+  const Rect before = sprite.GetDestRect();
+  ASSERT_EQ(PathMotionEx::Start(motion<PathMotionEx>({.segmentTime = 100}, "(100,100,255)"), tasks, &sprite), 0);
+  EXPECT_EQ(sprite.GetDestRect(), before);
+  tasks.Clear();
+  EXPECT_EQ(sprite.GetDestRect(), Rect::at(before.left + 50, before.top + 50, 100, 100));
+  sprite.SetPosition(0, 0);
+  ASSERT_EQ(PathMotion::Start(motion({.segmentTime = 100}, "(1000,0,255)"), tasks, &sprite), 0);
+  ASSERT_EQ(PathMotionEx::Start(motion<PathMotionEx>({.segmentTime = 100}, "(50,50,255)", {.fixedBase = false}), tasks,
+                                &sprite),
+            0);
+  tick(0);
+  for (int32_t part = 1; part < 10; ++part) {
+    tick(10);
+    EXPECT_NEAR(sprite.GetX(), part * 100 + part * 5 / 2, 1);
+  }
+}
+
 TEST_F(PathMotions, TurnAndZoomFromWhatTheSpriteShows) {
   DibSurface picture;
   picture.Create(40, 20, 32, kPlainSurface);

@@ -36,7 +36,7 @@ TEST_F(EffectCommands, MotionsStartWithAndWithoutOptions) {
       {"CmdMoveSpriteAlongText", {&panel, 160, "(60,30,255)", 0, 0, 65535, 1, "2"}, Rect::at(30, 15, 100, 100)},
       {"CmdMoveSpriteAlongText", {&panel, 160, "(60,30,255)", 0, 0, 1, 0, "2", 0, 1}, Rect::at(15, 7, 100, 100)},
       {"CmdMoveSpriteAlongPoints", {&panel, 160, address, 1, 0, 0, 65535}, Rect::at(30, 15, 100, 100)},
-      {"CmdMoveSpriteAlongTextEx", {&panel, 160, "(60,30,255)", 0, 0, 65535}, Rect::at(10, 17, 80, 65)},
+      {"CmdMoveSpriteAlongTextEx", {&panel, 160, "(60,30,255)", 0, 0, 65535}, Rect::at(10, 18, 80, 65)},
       {"CmdMoveSpriteAlongPointsEx", {&panel, 160, address, 1, 0, 0, 2, 0, 1, 0, "0", 1}, Rect::at(20, 0, 80, 65)}};
   for (const auto& each : cases) {
     panel.Setup(100, 100, 0xFFFFFFFF, 0, 0);

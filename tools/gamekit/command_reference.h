@@ -315,8 +315,8 @@ as possible
   MoveSpriteAlongPoints(sprite, time, *points, count, delay=0, onlyMeanwhile=0, mode=1, spline=0, .easing=0, loop=0,
       idle=0)
   MoveSpriteAlongTextEx(sprite, time, "sizes", delay=0, onlyMeanwhile=0, x=1, y=1, fixed=1, alpha=1, .easing=0, loop=0,
-      idle=0): (width, height, opacity); x and y: 0 the left or top edge stays, 1 the middle, 2 the other edge; fixed
-      1: where it was at first
+      idle=0): (width, height, opacity), where 0 at the end is the picture's own size; x and y: 0 the left or top edge
+      stays, 1 the middle, 2 the other edge; fixed 1: where it was at first, 0: where another motion brings it
   MoveSpriteAlongPointsEx(sprite, time, *sizes, count, delay=0, onlyMeanwhile=0, x=1, y=1, fixed=1, alpha=1,
       .easing=0, loop=0, idle=0)
   MoveSpriteAlongText3(sprite, time, "turns", delay=0, onlyMeanwhile=0, zoom=1, alpha=1, .easing=0, loop=0, idle=0):

@@ -9,7 +9,8 @@ int PathMotionEx::takeFrom(MotionPoint& from) {
   const Rect& place = node_->GetDestRect();
   from.first = static_cast<double>(place.width());
   from.second = static_cast<double>(place.height());
-  base_ = {node_->GetX(), node_->GetY()};
+  base_ = {place.left, place.top};
+  left_ = {node_->GetX(), node_->GetY()};
   return 0;
 }
 
@@ -32,13 +33,18 @@ void PathMotionEx::place(size_t segment, double part) {
   const int32_t least = part < 1 ? 1 : 0;
   const int32_t width = std::max(truncated(between(from.first, to.first, part)), least);
   const int32_t height = std::max(truncated(between(from.second, to.second, part)), least);
-  const auto shift = [](uint8_t anchor, double first, int32_t length) {
-    const int64_t difference = int64_t{truncated(first)} - length;
-    return anchor == kCentre ? difference >> 1 : anchor == kLastEdge ? difference : 0;
+  node_->SetZoomSize(width, height);
+  const Rect& shown = node_->GetDestRect();
+  // Halves are rounded by themselves, so that the way back leads to the same place.
+  const auto shift = [](uint8_t anchor, double first, int64_t length) {
+    const int64_t from = truncated(first);
+    return anchor == kCentre ? (from >> 1) - (length >> 1) : anchor == kLastEdge ? from - length : 0;
   };
-  const Point base = options_.fixedBase ? base_ : Point{node_->GetX(), node_->GetY()};
-  node_->SetSizeAndPosition(width, height, clampTo32(base.x + shift(options_.horizontal, points_[0].first, width)),
-                            clampTo32(base.y + shift(options_.vertical, points_[0].second, height)));
+  const Point now{node_->GetX(), node_->GetY()};
+  if (!options_.fixedBase && now != left_) base_ = now;  // something else moves it, too
+  left_ = {clampTo32(base_.x + shift(options_.horizontal, points_[0].first, shown.width())),
+           clampTo32(base_.y + shift(options_.vertical, points_[0].second, shown.height()))};
+  node_->SetPosition(left_.x, left_.y);
 }
 
 }  // namespace vn

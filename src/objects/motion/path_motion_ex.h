@@ -11,7 +11,7 @@ class PathMotionEx : public MotionAlongPoints {
   enum Anchor : uint8_t { kFirstEdge = 0, kCentre = 1, kLastEdge = 2 };
   struct Options {
     uint8_t horizontal = kCentre, vertical = kCentre;
-    bool fixedBase = true;  // counted from where the sprite stood at the start, else from where it stands
+    bool fixedBase = true;  // counted from where the sprite stood at the start, else from where others bring it
     bool fades = true;
   };
 
@@ -24,7 +24,7 @@ class PathMotionEx : public MotionAlongPoints {
   void place(size_t segment, double part) override;
 
   Options options_;
-  Point base_;
+  Point base_, left_;  // from where it is counted, and where the sprite was left
 };
 
 }  // namespace vn
