@@ -178,6 +178,51 @@ TEST_F(SpriteEffects, WhatIsHalfSeenFadesFromThere) {
   }
 }
 
+// And stays one, whatever its new face comes with.
+TEST_F(SpriteEffects, AGhostChangesAsOne) {
+  const std::pair<std::string_view, std::vector<ArgValue>> changes[] = {{"sp_cfade", {50, 1000, 0}},
+                                                                        {"sp_change", {"1000 +0", 0, 50, 0, 1000, 0}},
+                                                                        {"sp_change", {"1000 +0", 1, 50, 0, 1000, 0}},
+                                                                        {"sp_change", {"1000 +0", 2, 50, 0, 1000, 0}}};
+  for (const auto& [name, more] : changes) {
+    DibSurface oldImage, newImage;
+    auto old = sprite(oldImage, 0xFF0000, {0, 0, 4, 4}), next = sprite(newImage, 0xFF0000, {0, 0, 4, 4});
+    old->SetOpacity(128);
+    next->SetOpacity(128);
+    next->SetVisible(false);
+    const uint32_t before = pixel(1, 1);
+    std::vector<ArgValue> words{next.get(), old.get()};
+    words.insert(words.end(), more.begin(), more.end());
+    ASSERT_TRUE(begin(name, words)) << name;
+    for (tick(0); !tasks.empty(); tick(100)) EXPECT_EQ(pixel(1, 1), before) << name;
+    EXPECT_EQ(pixel(1, 1), before) << name;
+    EXPECT_FALSE(old->IsVisible());
+  }
+}
+
+// Scripts may show and hide the same sprite again and again, also before it has quite gone.
+TEST_F(SpriteEffects, WhoLeavesMayComeBack) {
+  DibSurface image;
+  auto own = sprite(image, 0xFF0000, {0, 0, 4, 4});
+  for (const uint8_t opacity : {0, 200}) {  // with 0 he is to appear
+    own->SetOpacity(opacity);
+    for (const uint32_t after : {1100, 400}) {
+      begin("sp_cfade", {own.get(), 0, 50, 1000, 0});
+      for (const uint32_t time : {0, 500, 500}) tick(time);
+      EXPECT_EQ(own->GetOpacity(), opacity ? opacity : 255);
+      begin("sp_cfade", {0, own.get(), 50, 1000, 0});
+      tick(0);
+      tick(after);
+    }
+    begin("sp_cfade", {own.get(), 0, 50, 1000, 0});
+    for (const uint32_t time : {0, 500, 400}) tick(time);
+    EXPECT_TRUE(own->IsVisible());
+    tick(100);
+    EXPECT_EQ(own->GetOpacity(), opacity ? opacity : 255);
+    EXPECT_TRUE(tasks.empty());
+  }
+}
+
 TEST_F(SpriteEffects, ACrossFadeThatCannotBeginChangesNothing) {
   DibSurface image;
   auto shown = sprite(image, 0xFF0000, {0, 0, 4, 4});

@@ -60,7 +60,7 @@ class SceneMotions : public testing::TestWithParam<const char*> {
     for (const DrawListEntry& entry : stage->mainList.entries()) {
       if (entry.node != other && entry.node->IsVisible()) seen = seen.united(entry.node->GetDestRect());
     }
-    return seen;
+    return seen.intersected(Rect{0, 0, 1280, 720});
   }
 
   SceneReader game;
@@ -95,8 +95,40 @@ TEST_P(SceneMotions, EndAtOnePlaceForEverybody) {
   expectSame(play("NvsRunScript(0, \"A\")", false), "skipped");
 }
 
+// As if the new picture had been there from the beginning.
+TEST_F(SceneMotions, AFaceChangesAsItsPersonStands) {
+  const auto shown = [&](const std::string& picture, const std::string& look, const std::string& change) {
+    game.scene("A", "[SetBgColor 0x204060, 0][SetSprite 0, \"" + picture + "\", 0][SpPanimeNow 0, \"" + look +
+                        "\", 0, 0]" + change + "\nあ");
+    return play("NvsRunScript(0, \"A\")", false);
+  };
+  for (const char* look : {"Z1.3", "o30,-200 R0.07O100 >2"}) {
+    const std::vector<uint32_t> expected = shown("AKI.YMG", look, "");
+    for (const char* change : {"[SpCfade 0, \"AKI.YMG\"]", "[SpChange 0, \"AKI.YMG\", \"400 +0\", 0, 400]",
+                               "[SpChange 0, \"AKI.YMG\", \"400 +0\", 2, 400]"}) {
+      EXPECT_TRUE(shown("HARU.YMG", look, change) == expected) << look << change;
+    }
+  }
+}
+
+// After an update of the game a picture may have another size around the same person.
+TEST_F(SceneMotions, ACloseUpIsLoadedWithALargerPicture) {
+  const auto person = [&](int32_t margin) {
+    game.make("HARU.YMG", personFile(100 + 2 * margin, 300 + margin, [=](int32_t x, int32_t y) {
+                const bool beside = x < margin || x >= margin + 100 || y < margin;
+                return beside ? 0 : 0xFFC00000u | static_cast<uint32_t>((x - margin) / 8 + (y - margin) / 8) % 2 * 90;
+              }));
+  };
+  person(4);
+  game.scene("A", "[SetBgColor 0x204060, 0][SetSprite 0, \"HARU.YMG\", 0][SpPanimeNow 0, \"z54,84Z2\", 0, 0]\nあ");
+  const std::vector<uint32_t> before = play("NvsRunScript(0, \"A\")", true);
+  person(40);
+  EXPECT_TRUE(play("LoadSlot(0, 2)\nNvsRunScript(-1, 0)", false) == before);
+}
+
 #define ZOOMED "[SpPanimeNow 0, \"z Z1.3\", 0, 0]"
 #define TURNED "[SpPanimeNow 0, \"o30,-200 R0.07\", 0, 0]"
+#define GHOST "[SpPanimeNow 0, \">2O100\", 0, 0]"
 #define THEN "[WaitSpriteEffect 0, 0, 0, 0]"
 
 constexpr const char* kMotions[] = {
@@ -146,6 +178,23 @@ constexpr const char* kChanges[] = {
     TURNED "[SpChange 0, \"AKI.YMG\", \"F\", 2, 400]",
 };
 INSTANTIATE_TEST_SUITE_P(Changes, SceneMotions, testing::ValuesIn(kChanges));
+
+constexpr const char* kFaces[] = {
+    ZOOMED "[SpCfade 0, \"AKI.YMG\"]",
+    TURNED "[SpCfade 0, \"AKI.YMG\"]",
+    GHOST "[SpCfade 0, \"AKI.YMG\"]",
+    GHOST "[SpChange 0, \"AKI.YMG\", \"400 >2\", 0, 400]",
+    GHOST "[SpChange 0, \"AKI.YMG\", \"400 >2\", 1, 400]",
+    GHOST "[SpChange 0, \"AKI.YMG\", \"400 >2\", 2, 400]",
+    GHOST "[SpChange 0, \"AKI.YMG\", \"400 O200\", 2, 400]",
+    "[SpPanimeNow 0, \"O0\", 0, 0][SpCfade 0, \"AKI.YMG\"]",
+    "[SpPanime 0, \"400 Z1.3O90\"]" THEN "[SpCfade 0, \"AKI.YMG\"]" THEN "[SpCfade 0, \"HARU.YMG\"]",
+    "[SpPanime 0, \"400 Z1.1R0.02O90\"][SpCfade 0, \"AKI.YMG\"][SpCfade 0, \"HARU.YMG\"]",
+    TURNED GHOST "[SpCfade 0, \"AKI.YMG\"][SpChange 0, \"NEAR.YMG\", \"400 <2\", 2, 400, 0, 1]",
+    ZOOMED GHOST "[SpChange 0, \"AKI.YMG\", \"400 >2\", 2, 400][SpCfade 0, \"HARU.YMG\"]",
+    ZOOMED GHOST "[ResetLayers][SpCfade 0, \"AKI.YMG\", _, 300, 0, 1][Cross 300]",
+};
+INSTANTIATE_TEST_SUITE_P(Faces, SceneMotions, testing::ValuesIn(kFaces));
 
 // Smaller than the page.
 #define SMALL "[SetBgImage \"SMALL.YMG\", 0]"

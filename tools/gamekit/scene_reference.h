@@ -70,7 +70,7 @@ leaves one out, and so does the end: it is then what stands behind its "=", or e
   skip       1: the player may end the wait
   person     0 to 4, in the groups 1 and 2 only 0 to 2
   group      -1 to 2: 1 stands in front of 0, and 0 in front of 2
-  place      -1 to 2: 0 middle, 1 left, 2 right, -1 as the person stands
+  place      -1 to 2: 0 middle, 1 left, 2 right, -1 as the person stands, also zoomed, turned or half seen through
   depth      in the group: 0 as before, 1 in front, 2 behind
   pattern    0 to 86
   transition 0 to 6: zoomflip, wave, mosaic, rotaxis, rotcenter, addsub, hblur; their words: gamekit help commands

@@ -1,11 +1,17 @@
 #include "effects/layer/layer_effect.h"
 
 #include "framework/idle_drawing.h"
+#include "objects/compositor/draw_node.h"
 #include "platform/log.h"
+#include "words/args.h"
 
 namespace vn {
 
 int startEffect(std::unique_ptr<LayerEffect> effect, TaskList& tasks, StageCanvas* page, const Args& args) {
+  // What another effect still makes of the same sprites has come to its end.
+  if (effect->GetKind() == kSpriteEffect) {
+    for (const int i : {0, 1}) tasks.CancelUsing(args.object<DrawNode>(i));
+  }
   if (const int code = effect->Start(page, args)) {
     if (code > 0)
       logWarning("effect " + std::string(effect->GetName()) +

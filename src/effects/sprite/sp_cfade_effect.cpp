@@ -28,6 +28,8 @@ int SpCfadeEffect::Start(StageCanvas* page, const Args& args) {
   fadesNew_ = new_ && new_->image();
   fadesOld_ = old_ && old_->image();
   if (old_) oldOpacity_ = old_->GetOpacity();
+  // One that nobody could see comes in full.
+  if (new_ && new_->GetOpacity() != 0) newOpacity_ = new_->GetOpacity();
   if (!fadesNew_ && !fadesOld_) return refuse(3, kNoSprite);
   if (fadesNew_ && fadesOld_) {
     if (const int code = compose(page, args.word(2))) return code;
@@ -58,7 +60,7 @@ int SpCfadeEffect::compose(StageCanvas* page, uint32_t priority) {
                              {seen.left - both.left, seen.top - both.top}};
   };
   const PictureFade::Part oldPart = part(*old_, from, oldOpacity_, composite->copies[0]),
-                          newPart = part(*new_, to, 255, composite->copies[1]);
+                          newPart = part(*new_, to, newOpacity_, composite->copies[1]);
   if (!oldPart.picture || !newPart.picture) return 5;
   const Size size{static_cast<int32_t>(both.width()), static_cast<int32_t>(both.height())};
   if (composite->fade.Begin(size, oldPart, newPart) != 0 ||
@@ -77,7 +79,7 @@ void SpCfadeEffect::show(uint8_t level) {
     return;
   }
   if (old_ && fadesOld_) old_->SetOpacity(static_cast<uint8_t>(oldOpacity_ * (255 - level) / 255));
-  if (new_ && fadesNew_) new_->SetOpacity(level);
+  if (new_ && fadesNew_) new_->SetOpacity(static_cast<uint8_t>(newOpacity_ * level / 255));
 }
 
 bool SpCfadeEffect::Update(uint32_t now) {
@@ -103,9 +105,12 @@ bool SpCfadeEffect::Update(uint32_t now) {
 
 void SpCfadeEffect::Finish() {
   if (composite_) composite_->sprite.SetVisible(false);
-  if (old_ && (composite_ || fadesOld_)) old_->SetVisible(false);
+  if (old_ && fadesOld_) {
+    old_->SetVisible(false);
+    old_->SetOpacity(oldOpacity_);  // it may come again
+  }
   if (!new_) return;
-  if (!composite_ && fadesNew_) new_->SetOpacity(255);
+  if (fadesNew_) new_->SetOpacity(newOpacity_);
   new_->SetVisible(true);
 }
 

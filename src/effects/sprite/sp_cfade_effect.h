@@ -1,5 +1,6 @@
 // "sp_cfade": one sprite takes the place of another. Where both overlap, the old picture changes straight into the new
-// one; else one fades out while the other fades in. Whoever begins the effect hands it the old sprite to keep.
+// one; else one fades out while the other fades in. Each keeps its opacity. Whoever begins the effect hands it the old
+// sprite to keep.
 #pragma once
 
 #include "effects/layer/layer_effect.h"
@@ -18,14 +19,15 @@ class SpCfadeEffect : public LayerEffect {
   int Start(StageCanvas* page, const Args& args) override;
   bool Update(uint32_t now) override;
   void Finish() override;
+  bool Uses(const Watched* object) const override { return object && (object == old_.get() || object == new_.get()); }
 
  private:
   int compose(StageCanvas* page, uint32_t priority);
   void show(uint8_t level);
 
   Weak<Sprite> old_, new_;
-  bool fadesOld_ = false, fadesNew_ = false;  // they have a picture, and it can be seen
-  uint8_t oldOpacity_ = 255;                  // from which the old one fades
+  bool fadesOld_ = false, fadesNew_ = false;     // they have a picture, and it can be seen
+  uint8_t oldOpacity_ = 255, newOpacity_ = 255;  // from which the old one fades, and to which the new one does
   struct Composite {
     DibSurface copies[2];  // of pictures whose own alpha does not tell all
     PictureFade fade;

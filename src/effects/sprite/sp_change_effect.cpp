@@ -119,8 +119,11 @@ void SpChangeEffect::alignStarts(const Pictures& given) {
 int SpChangeEffect::compose(const Pictures& given, uint32_t priority) {
   constexpr int64_t kMostPixels = 64 << 20;
   auto made = std::make_unique<Composite>();
+  // The motion begins with the stronger one's opacity, to which an old picture that was weaker rises as it fades.
+  const int opacity = std::max<int>(given.oldSprite.GetOpacity(), given.newSprite.GetOpacity());
+  const int strength = opacity == 0 ? 0 : given.oldSprite.GetOpacity() * 255 / opacity;
   DibSurface* first =
-      withAlpha(given.oldImage, given.oldImage.hasAlpha(), given.oldSprite.GetOpacity(), made->copies[0]);
+      withAlpha(given.oldImage, given.oldImage.hasAlpha(), static_cast<uint8_t>(strength), made->copies[0]);
   DibSurface* second = withAlpha(given.newImage, given.newImage.hasAlpha(), 255, made->copies[1]);
   if (!first || !second) return 4;
   if (zooms_) {
@@ -159,6 +162,7 @@ int SpChangeEffect::compose(const Pictures& given, uint32_t priority) {
   made->fade.surface.SetOffsetY(corner.y);
   made->sprite.SetImage(&made->fade.surface, nullptr, 0, 0);
   made->sprite.SetDrawMode(1);
+  made->sprite.SetOpacity(static_cast<uint8_t>(opacity));
   made->sprite.SetVisible(false);
   if (mode_ == kFadeBack) made->fade.Show(255);
   new_->list()->Insert(&made->sprite, priority, 0);

@@ -38,7 +38,11 @@ void restoreLook(SceneLayers& layers, SpriteId id, const SpriteRecord& saved) {
   if (saved.opacity >= 0) sprite.SetOpacity(static_cast<uint8_t>(saved.opacity));
   const auto& [scale, angle, anchor] = saved.turn;
   if (scale == 0) return;
-  sprite.SetAnchor(anchor);
+  // The point of the screen stays, also when the picture has got another size since.
+  SpriteRecord& own = *slot.record;
+  own.turn.anchor = {clampTo32(int64_t{anchor.x} + own.offsetX - saved.offsetX),
+                     clampTo32(int64_t{anchor.y} + own.offsetY - saved.offsetY)};
+  sprite.SetAnchor(own.turn.anchor);
   sprite.SetRotation(angle, scaleOf(scale));
 }
 

@@ -39,8 +39,10 @@ Point placeOfParts(const DibSurface& image, int32_t number) {
   return {};
 }
 
-// Zoomed and turned as the one before, about the same point of the screen.
-void stayTurned(const Sprite& before, Sprite& now) {
+// As opaque as the one before, and zoomed and turned about the same point of the screen. Who had faded away comes back
+// in full.
+void takeLook(const Sprite& before, Sprite& now) {
+  if (before.GetOpacity() != 0) now.SetOpacity(before.GetOpacity());
   if (!before.rotated() || !before.image() || !now.image()) return;
   const DibSurface &old = *before.image(), &own = *now.image();
   const Point anchor = before.anchor();
@@ -108,7 +110,12 @@ int SceneEffects::StartSpCfade(SpriteId id, std::string_view name, int32_t place
   }
   const std::shared_ptr<SpriteEntry> old = takeOut(slot);
   if (scene_.layers.SetSpriteImage(id, name, depth) > 0) return 4;
-  if (!name.empty() && place >= 0) scene_.layers.PlaceSpriteAtPreset(id, place, false);
+  if (!name.empty() && place >= 0) {
+    scene_.layers.PlaceSpriteAtPreset(id, place, false);
+  } else if (!name.empty()) {
+    takeLook(*old->sprite, *slot.entry->sprite);
+    recordLook(slot);
+  }
   if (scene_.run.IsHurried(SceneRun::kAtOnce)) return 0;
   return StartEffect(slot.entry->effect, "sp_cfade", id.page,
                      {slot.entry->sprite.get(), old->sprite.get(), own.depth, static_cast<int32_t>(duration), 1}, old)
@@ -135,8 +142,8 @@ int SceneEffects::StartSpChange(SpriteId id, std::string_view name, std::string_
   const int32_t character = own.characterIndex, size = sizeClass(own.imageName.view());
   const std::shared_ptr<SpriteEntry> old = takeOut(slot);
   if (scene_.layers.SetSpriteImage(id, name, depth) > 0) return 4;
-  stayTurned(*old->sprite, *slot.entry->sprite);
-  if (mode == kAtTheEnd) slot.entry->sprite->SetOpacity(old->sprite->GetOpacity());
+  takeLook(*old->sprite, *slot.entry->sprite);
+  if (mode == kAtTheEnd) slot.entry->sprite->SetOpacity(old->sprite->GetOpacity());  // the old one goes all the way
   recordLook(slot);
   if (motion.empty()) return 0;  // nobody moves
   if (!runs()) {
