@@ -50,6 +50,7 @@ int FrameLoop::refuse() {
 }
 
 bool FrameLoop::LookAround() {
+  if (silent_ && !std::exchange(told_, true)) logWarning("the scripts let no frame pass: has a loop no yield?");
   if (!app_.stop.unwinds()) handleEvents();
   if (!app_.stop.unwinds()) return true;
   refuse();
@@ -101,6 +102,8 @@ void FrameLoop::waitForFrame() {
 
 void FrameLoop::drawFrame() {
   drawnAt_ = counter();
+  shownAt_ = now();
+  silent_ = told_ = false;
   app_.movies.Update();
   app_.frameTasks.Tick(now());
   app_.screen.ComposeFrame();
@@ -109,10 +112,11 @@ void FrameLoop::drawFrame() {
 // Calls scripts that let no frame pass for long, so that the player can end the program all the same. In virtual time
 // nobody waits for him, and no time would go by.
 void FrameLoop::watch(Event& over) {
-  constexpr uint32_t kPatience = 500;  // milliseconds
+  constexpr uint32_t kPatience = 500, kLong = 5000;  // milliseconds
   while (!over.wait(kPatience)) {
-    if (app_.platform.dialogs().open()) seenAt_ = now();
+    if (app_.platform.dialogs().open()) seenAt_ = shownAt_ = now();
     const uint32_t seen = seenAt_;  // read first: it must not be later than now
+    if (now() - shownAt_ >= kLong) silent_ = true;
     if (now() - seen >= kPatience) app_.stop.Call();
   }
 }
@@ -120,8 +124,16 @@ void FrameLoop::watch(Event& over) {
 void FrameLoop::RunGame() {
   Event over;
   Thread watcher;
-  if (!timeIsVirtual()) watcher = Thread("watch", [&] { watch(over); });
+  shownAt_ = now();
+  if (timeIsVirtual())
+    app_.platform.onGivenUp = [this] {
+      silent_ = true;
+      app_.stop.Call();
+    };
+  else
+    watcher = Thread("watch", [&] { watch(over); });
   play();
+  app_.platform.onGivenUp = {};
   over.set();
 }
 

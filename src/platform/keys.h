@@ -47,7 +47,7 @@ struct Key {
 std::span<const Key> keyTable();
 int32_t keyFromScancode(int32_t scancode);   // 0 for a key without a code
 int32_t scancodeFromKey(int32_t code);       // 0 for an unknown code
-int32_t keyFromName(std::string_view name);  // in any case: "Return", "Left Ctrl", "Keypad 7"; 0 when unknown
+int32_t keyFromName(std::string_view name);  // "Return", "left ctrl", "Keypad 7"; 0 when unknown
 std::string_view keyName(int32_t code);      // empty when unknown
 
 }  // namespace vn

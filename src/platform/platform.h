@@ -21,6 +21,7 @@
 // and memory. A library that wants voices, files or the window gets the program's Platform as an argument.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "platform/calendar.h"
@@ -48,6 +49,10 @@ class Platform {
   virtual Dialogs& dialogs() = 0;
   virtual Joysticks& joysticks() = 0;
   virtual System& system() = 0;
+
+  // What the program wants to do when it is about to be given up, as it shows no frames any more. Called from anywhere
+  // at any moment.
+  std::function<void()> onGivenUp;
 };
 
 // Without a display everything works but the window, which then does not open.

@@ -169,6 +169,20 @@ TEST_F(RehearsalTest, RepeatsItselfExactlyUnderLoad) {
       << "what a cue does is seen by the next frame";
 }
 
+TEST_F(RehearsalTest, RepeatsAKeyThatIsHeld) {
+  const auto count = [](Platform& platform, const auto&) {
+    Window& window = platform.window();
+    window.open({.title = "", .client = kPicture});
+    window.setPictureSize(kPicture);
+    for (int repeats = 0;; window.present(1))
+      for (const WindowEvent& event : window.takeEvents()) {
+        if (event.kind == WindowEvent::kKeyDown) repeats += event.repeated;
+        if (event.kind == WindowEvent::kClose) return repeats;
+      }
+  };
+  EXPECT_EQ(rehearse("out", "100 hold Page Down\n690 let pagedown\n2000 tap Left\n3000 close", count), 3);
+}
+
 TEST_F(RehearsalTest, GoesOnFromAnEarlierOne) {
   rehearse("first", kCues);
   EXPECT_EQ(rehearse("second", "100 click left\n200 stop\n", play, "first"), 0);
@@ -253,8 +267,7 @@ TEST_F(RehearsalTest, EndsAProgramThatSpins) {
     return 0;
   };
   EXPECT_EQ(rehearse("out", "", spin), kStandstillCode);
-  EXPECT_EQ(text("out/events.txt"),
-            "0\tlog\terror: No frame came for 1 real seconds: has a loop of a script no yield?\n0\tend\t124\n");
+  EXPECT_EQ(text("out/events.txt"), "0\tlog\terror: No frame came for 1 real seconds.\n0\tend\t124\n");
 }
 
 TEST_F(RehearsalTest, RefusesWhatItCannotPlay) {

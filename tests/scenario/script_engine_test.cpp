@@ -49,7 +49,7 @@ TEST(ScriptEngine, TellsWhereAnObjectOfAnotherKindIsGiven) {
       "  SetNodePosition(image, 1, 2)\n  SetNodePosition(0, 1, 2)\n}\nFillObject(CreateCanvas(4, 4, 32), 1, 1, 1)");
   const std::string line =
       "word 1 is an image or canvas, and the command takes another kind of object there (in MAIN:5, "
-      "CmdSetNodePosition)";
+      "SetNodePosition)";
   const size_t at = game.log.find(line);
   EXPECT_NE(at, std::string::npos) << game.log;
   EXPECT_EQ(game.log.find("word 1", at + 1), std::string::npos) << "once is enough: " << game.log;

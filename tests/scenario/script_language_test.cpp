@@ -39,6 +39,10 @@ TEST(ScriptLanguage, RunsStatements) {
       {"function set(at) { at[0] = 8 }\nlocal a\nset(&a)\nretNvsExp = a", 8},
       {"const LOW = 2 // a comment\nconst HIGH = LOW * 10\nretNvsExp = HIGH +\n  LOW", 22},
       {"save list[4] = 1, 2, 3\nlist[3] = list[2] * 10\nlocal i = 1\nretNvsExp = list[i + 2] + list[i]", 32},
+      {"local a[4] = 1, 2 + 3\nfunction f(n) {\n local b[9] = n\n n = b[0] * 100 + b[1] + b[8]\n b[8] = 5\n return "
+       "n\n}\n"
+       "f(1)\nretNvsExp = f(2) + a[0] * 10 + a[1] + a[3]",
+       215},
       {"save names[2] = \"ab\", \"cde\"\nretNvsExp = TextLength(names[1]) * 10 + TextLength(names[0])", 32},
       {"retNvsExp = 0xFFFFFFFF", -1},
       {"retNvsExp = 7 / -2 * 10 + 7 mod -1", -30},
@@ -103,6 +107,8 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"\nCopyText(\"😀\", 0)", "t:2: games cannot show the character '😀' (U+1F600) in column 11"},
       {"save a = text[4]\na = 1", "copy texts with CopyText(a, ...)"},
       {"local a = text[40]", "room for a text is an array here: 'local a[10]'"},
+      {"local a[2] = 1, 2, 3", "there are more values than words"},
+      {"local a[10] = \"x\"", "a text gets into its room with CopyText(a, \"...\")"},
       {"save a = text[4] \"four\"", "the text has more than 3 bytes"},
       {"retNvsExp = 1 / 0", "this divides by 0"},
       {"function TextLength(a) { }", "'TextLength' is a command"},

@@ -46,7 +46,7 @@ TEST(TextCommands, EndWithTheirVariable) {
       EXPECT_EQ(game.text(), "next") << call;
       EXPECT_EQ(game.run(head + call + "\nretNvsExp = last"), 7) << call;
     }
-    EXPECT_NE(game.log.find("too long for its variable, which has room for 5 here: 日本語 (in MAIN:5, CmdCopyText)"),
+    EXPECT_NE(game.log.find("too long for its variable, which has room for 5 here: 日本語 (in MAIN:5, CopyText)"),
               std::string::npos)
         << game.log;
   }

@@ -39,10 +39,8 @@ Picture readPng(const Bytes& file) {
 
 Picture readBitmap(const Bytes& file) {
   DecodedImage image;
-  if (const int code = BmpLoaderObject().Decode(file, image)) {
-    throw std::runtime_error("neither PNG nor a bitmap that can be read (" + std::to_string(code) +
-                             "): save it as PNG");
-  }
+  if (BmpLoaderObject().Decode(file, image) != 0)
+    throw std::runtime_error("neither PNG nor a bitmap that can be read: save it as PNG");
   Picture picture{image.header.width, std::abs(image.header.height), {}};
   picture.pixels.resize(size_t(picture.width) * picture.height);
   ConvertDibRectTo32(

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cctype>
+#include <span>
 
 #include "gamekit/gamekit.h"
 #include "gamekit/guess.h"
@@ -94,8 +95,7 @@ uint32_t localWords(const std::vector<Statement>& statements, const SharedNames&
   uint32_t words = 0;
   for (const Statement& each : statements) {
     if (each.kind == Statement::kLocal)
-      words +=
-          each.expressions.size() == 1 ? constantNumber(each.expressions[0], names).value_or(0) + kArrayMarkWords : 1;
+      words += constantNumber(each.expressions[0], names).value_or(0) + (each.isArray ? kArrayMarkWords : 0);
     words += localWords(each.body, names) + localWords(each.otherwise, names);
   }
   return words;
@@ -107,11 +107,6 @@ int findCommand(const std::string& name) {
   for (int i = 0; i < kCommandCount; ++i)
     if (kCommandNames[i] == name || commandName(i) == name) return i;
   return -1;
-}
-
-std::string_view commandName(int number) {
-  const std::string_view name = kCommandNames[number];
-  return name.substr(name.starts_with("Cmd") ? 3 : 0);
 }
 
 int ScriptNames::variableIndex(const std::string& name) const {
@@ -695,15 +690,19 @@ void CodeMaker::assign(const Expression& target, const Expression& value) {
 // A script keeps its own variables beside its code, a function keeps them on the stack.
 void CodeMaker::declareLocal(const Statement& statement) {
   auto& locals = inside_ ? frame_ : locals_;
-  const bool isArray = statement.expressions.size() == 1;
-  const Expression& value = statement.expressions.back();
-  if (!isArray && value.kind == Expression::kIndex && value.parts[0].text == "text" && !findLocal("text") &&
+  const std::string& name = statement.name;
+  const bool isArray = statement.isArray;
+  const std::span<const Expression> values = std::span(statement.expressions).subspan(1);
+  if (!isArray && values[0].kind == Expression::kIndex && values[0].parts[0].text == "text" && !findLocal("text") &&
       names_.variableIndex("text") < 0)
-    statement.place.fail("room for a text is an array here: 'local " + statement.name + "[10]' takes 39 bytes");
-  const std::optional<uint32_t> words = isArray ? constantNumber(statement.expressions[0], names_.shared) : 1;
+    statement.place.fail("room for a text is an array here: 'local " + name + "[10]' takes 39 bytes");
+  const std::optional<uint32_t> words = constantNumber(statement.expressions[0], names_.shared);
   if (!words || *words == 0 || *words > 0x100000) statement.place.fail("the size of an array is a number");
-  if (locals.contains(statement.name)) statement.place.fail("'" + statement.name + "' is there already");
-  const bool isQuoted = !isArray && constantValue(statement.expressions[1], names_.shared).kind == Expression::kText;
+  if (values.size() > *words) statement.place.fail("there are more values than words");
+  if (locals.contains(name)) statement.place.fail("'" + name + "' is there already");
+  const bool isQuoted = !values.empty() && constantValue(values[0], names_.shared).kind == Expression::kText;
+  if (isArray && isQuoted && values.size() == 1 && *words > 1)
+    statement.place.fail("a text gets into its room with CopyText(" + name + ", \"...\")");
   const NameKind kind = isQuoted ? NameKind::kQuoted : NameKind::kWord;
   if (inside_) {
     if (isArray) {
@@ -712,16 +711,26 @@ void CodeMaker::declareLocal(const Statement& statement) {
         nextLocal_ += 4;
       }
     }
-    frame_[statement.name] = {true, nextLocal_, isArray, *words, kind};
+    frame_[name] = {true, nextLocal_, isArray, *words, kind};
     nextLocal_ += *words * 4;
   } else {
     if (isArray) dataWords({number(kArrayMark), number(*words * 4)});
-    std::vector<Operand> values(*words);
-    if (!isArray) values[0] = constant(statement.expressions[1]).value_or(number(0));
-    locals_[statement.name] = {false, dataWords(std::move(values)), isArray, *words, kind};
+    std::vector<Operand> first(*words);
+    for (size_t i = 0; i < values.size(); ++i) first[i] = constant(values[i]).value_or(number(0));
+    locals_[name] = {false, dataWords(std::move(first)), isArray, *words, kind};
   }
-  if (isArray) return;
-  assign(Expression{Expression::kName, statement.place, statement.name}, statement.expressions[1]);
+  const SourcePlace& place = statement.place;
+  const Expression variable{Expression::kName, place, name};
+  if (!isArray) return assign(variable, values[0]);
+  const auto number = [&](size_t value) {
+    return Expression{Expression::kNumber, place, {}, static_cast<uint32_t>(value)};
+  };
+  const auto element = [&](size_t i) { return Expression{Expression::kIndex, place, {}, 0, 0, {variable, number(i)}}; };
+  for (size_t i = 0; i < values.size(); ++i) assign(element(i), values[i]);
+  if (values.empty() || values.size() == *words) return;
+  const Expression rest{Expression::kAddress, place, {}, 0, 0, {element(values.size())}};
+  const Expression fill{Expression::kCall, place, "FillWords", 0, 0, {rest, number(0), number(*words - values.size())}};
+  compute(fill, address(nowhere_));
 }
 
 void CodeMaker::leaveFrame() {

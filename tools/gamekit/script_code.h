@@ -19,7 +19,6 @@ struct LibraryFunction {
 
 // Scripts name a command with or without the "Cmd" of its name in the table. -1: there is none.
 int findCommand(const std::string& name);
-std::string_view commandName(int number);  // without it
 
 // What code may name.
 struct ScriptNames {

@@ -373,12 +373,15 @@ class Parser {
       if (accept("[")) {
         result.expressions.push_back(expression());
         expect("]");
+        result.isArray = true;
+        if (accept("=")) {
+          do result.expressions.push_back(expression());
+          while (accept(","));
+        }
         return plain(Statement::kLocal);
       }
-      Expression value{Expression::kNumber, first.place};
-      if (accept("=")) value = expression();
-      // Without a size: one word.
-      result.expressions = {Expression{Expression::kNumber, first.place}, std::move(value)};
+      result.expressions = {Expression{Expression::kNumber, first.place, {}, 1}};
+      result.expressions.push_back(accept("=") ? expression() : Expression{Expression::kNumber, first.place});
       return plain(Statement::kLocal);
     }
     if (first.kind == Token::kName && tokens_[at_ + 1].kind == Token::kSign && tokens_[at_ + 1].text == ":") {

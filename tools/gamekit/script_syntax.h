@@ -49,7 +49,8 @@ struct Statement {
   Kind kind;
   SourcePlace place;
   std::string name;                        // of a label or local variable
-  std::vector<Expression> expressions;     // a condition; or target and value; or sizes and first values
+  bool isArray = false;                    // that variable
+  std::vector<Expression> expressions;     // a condition; or target and value; or size and first values
   std::vector<Statement> body, otherwise;  // of kIf and kWhile
 };
 

@@ -15,6 +15,7 @@ namespace {
 using Act = std::function<void(Stage&)>;
 using Kind = WindowEvent::Kind;
 
+constexpr std::string_view kKeyNames = "a key as SDL names it: Return, Escape, PageDown, Left Ctrl, F5, A";
 constexpr uint32_t kLatest = 0x7FFFFFFF;  // half of the clock's range, in which times can be compared
 
 std::string_view trimmed(std::string_view text) {
@@ -74,11 +75,32 @@ Act wheel(std::string_view rest) {
   return put({.kind = WindowEvent::kWheel, .code = *steps});
 }
 
-Act keys(std::string_view name, std::vector<Kind> kinds) {
+// As keyboards do, until it is let go or another one is pressed.
+void repeat(Stage& stage, uint32_t delay) {
+  constexpr uint32_t kPause = 33;
+  stage.platform.at(stage.platform.time() + delay, [&stage, press = stage.presses] {
+    if (stage.heldKey == 0 || stage.presses != press) return;
+    stage.platform.put({.kind = Kind::kKeyDown, .code = stage.heldKey, .repeated = true});
+    repeat(stage, kPause);
+  });
+}
+
+Act keys(std::string_view name, bool presses, bool lets) {
   const int32_t code = keyFromName(name);
   if (code == 0) return nullptr;
-  return [code, kinds = std::move(kinds)](Stage& stage) {
-    for (const Kind kind : kinds) stage.platform.put({.kind = kind, .code = code});
+  return [=](Stage& stage) {
+    constexpr uint32_t kDelay = 500;
+    if (presses) {
+      stage.platform.put({.kind = Kind::kKeyDown, .code = code});
+      stage.heldKey = code;
+      ++stage.presses;
+    }
+    if (lets) {
+      stage.platform.put({.kind = Kind::kKeyUp, .code = code});
+      if (stage.heldKey == code) stage.heldKey = 0;
+    } else {
+      repeat(stage, kDelay);
+    }
   };
 }
 
@@ -105,31 +127,29 @@ Act stop(std::string_view rest) {
   };
 }
 
-// Every cue behind its time. One that cannot be understood gives no action.
+// Every cue behind its time, with what it takes. One that cannot be understood gives no action.
 constexpr struct {
-  std::string_view name;
+  std::string_view name, words;
   Act (*read)(std::string_view rest);
 } kCues[] = {
-    {"picture", picture},  // NAME: the picture as shown, as a file in OUT: PNG, or by its name a 24-bit bitmap
-    {"move", move},        // X Y: the pointer, in game pixels
-    {"click",
+    {"picture", "a name, as TITLE.png",
+     picture},  // the picture as shown, as a file in OUT: PNG, or by its name a 24-bit bitmap
+    {"move", "a place, as 640 360", move},  // the pointer, in game pixels
+    {"click", "left, right or middle",
      [](std::string_view button) {
        return buttons(button, {Kind::kButtonDown, Kind::kButtonUp});
      }},
-    {"press", [](std::string_view button) { return buttons(button, {Kind::kButtonDown}); }},
-    {"release", [](std::string_view button) { return buttons(button, {Kind::kButtonUp}); }},
-    {"wheel", wheel},  // STEPS: up is positive
-    {"tap",
-     [](std::string_view key) {
-       return keys(key, {Kind::kKeyDown, Kind::kKeyUp});
-     }},  // as SDL names it
-    {"hold", [](std::string_view key) { return keys(key, {Kind::kKeyDown}); }},
-    {"let", [](std::string_view key) { return keys(key, {Kind::kKeyUp}); }},
-    {"type", type},  // TEXT: as an input method would commit it
-    {"drop", drop},  // FILE: in the game's folder, or a whole host path
-    {"close", [](std::string_view rest) { return put(rest, Kind::kClose); }},
-    {"end", [](std::string_view rest) { return put(rest, Kind::kSessionEnd); }},
-    {"stop", stop},  // ends the rehearsal, whatever the program does
+    {"press", "left, right or middle", [](std::string_view button) { return buttons(button, {Kind::kButtonDown}); }},
+    {"release", "left, right or middle", [](std::string_view button) { return buttons(button, {Kind::kButtonUp}); }},
+    {"wheel", "a number of steps", wheel},  // up is positive
+    {"tap", kKeyNames, [](std::string_view key) { return keys(key, true, true); }},
+    {"hold", kKeyNames, [](std::string_view key) { return keys(key, true, false); }},
+    {"let", kKeyNames, [](std::string_view key) { return keys(key, false, true); }},
+    {"type", "a text", type},  // as an input method would commit it
+    {"drop", "a file", drop},  // in the game's folder, or a whole host path
+    {"close", "", [](std::string_view rest) { return put(rest, Kind::kClose); }},
+    {"end", "", [](std::string_view rest) { return put(rest, Kind::kSessionEnd); }},
+    {"stop", "", stop},  // ends the rehearsal, whatever the program does
 };
 
 }  // namespace
@@ -152,7 +172,12 @@ bool readCues(std::string_view text, Cues& cues, std::string& error) {
         std::find_if(std::begin(kCues), std::end(kCues), [&](const auto& cue) { return cue.name == name; });
     Act act = time && *time <= kLatest && cue != std::end(kCues) ? cue->read(rest) : nullptr;
     if (!act) {
-      error = "line " + std::to_string(number) + ": " + std::string(trimmed(line));
+      const std::string behind = "behind '" + std::string(name) + "' ";
+      error = "line " + std::to_string(number) + ": " + std::string(trimmed(line)) + ": " +
+              (!time                    ? "a cue begins with its time in milliseconds"
+               : cue == std::end(kCues) ? "there is no cue '" + std::string(name) + "'"
+               : cue->words.empty()     ? behind + "stands nothing"
+                                        : behind + "stands " + std::string(cue->words));
       return false;
     }
     cues.list.push_back({*time, std::move(act)});

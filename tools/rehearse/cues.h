@@ -18,6 +18,8 @@ struct Stage {
   std::string out;                           // host folder that takes the pictures
   std::string game;                          // host folder in which the game plays
   std::function<void(int exitCode)> finish;  // ends the rehearsal at once
+  int32_t heldKey = 0;                       // which keyboards repeat: the one pressed last
+  uint32_t presses = 0;
 };
 
 struct Cue {

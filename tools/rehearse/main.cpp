@@ -17,7 +17,7 @@ CUES is a text in UTF-8 with one cue a line. Each begins with its time in millis
   1200 move 640 360         the pointer, in pixels of the game
   1250 click left           also press and release; left, right or middle
   1300 wheel -1             steps; up is positive
-  1400 tap Return           also hold and let; keys as SDL names them
+  1400 tap Return           also hold and let; keys as SDL names them: Escape, PageDown, Left Ctrl
   1500 type TEXT            as an input method commits it
   1600 drop some/file.txt   a file in the game's folder, or a whole path
   2000 close                the window's close button; end ends the session instead

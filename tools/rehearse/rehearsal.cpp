@@ -17,6 +17,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <utility>
 
 #include "base/text.h"
 #include "platform/host/disk.h"
@@ -30,6 +31,7 @@ namespace fs = std::filesystem;
 using Happening = OfflinePlatform::Happening;
 
 constexpr uint32_t kPatience = 10 * 60 * 1000;  // of virtual time behind the last cue
+constexpr int kGivenUp = SIGUSR1;               // after it, a playing process may tell what keeps it
 
 // The beginning of a wave file with plain samples.
 struct WaveHeader {
@@ -174,6 +176,11 @@ class Player {
   }
 
   [[noreturn]] void play(const Cues& cues, const Program& program) {
+    static const Platform* playing;
+    playing = platform_.get();
+    signal(kGivenUp, [](int) {
+      if (playing->onGivenUp) playing->onGivenUp();
+    });
     const std::string game = out_ + "/game";
     Stage stage{*platform_, out_, game, [this](int code) { finish(code); }};
     uint32_t last = 0;
@@ -237,6 +244,7 @@ class Player {
 // Waits for the playing process and gives its exit code.
 int watch(pid_t player, int end, const Progress& progress, std::chrono::seconds patience, std::string& reason) {
   using Clock = std::chrono::steady_clock;
+  bool asked = false;
   auto lastFrame = Clock::now();
   uint32_t frames = 0;
   for (pollfd ending{end, POLLIN, 0}; poll(&ending, 1, 1000) == 0;) {
@@ -245,8 +253,11 @@ int watch(pid_t player, int end, const Progress& progress, std::chrono::seconds 
       lastFrame = Clock::now();
     }
     if (Clock::now() - lastFrame < patience) continue;
-    reason =
-        "No frame came for " + std::to_string(patience.count()) + " real seconds: has a loop of a script no yield?";
+    if (!std::exchange(asked, true)) {
+      kill(player, kGivenUp);
+      continue;
+    }
+    reason = "No frame came for " + std::to_string(patience.count()) + " real seconds.";
     kill(player, SIGKILL);
     break;
   }
@@ -299,7 +310,10 @@ int Rehearse(const Rehearsal& rehearsal, const Program& program) {
   close(end[0]);
 
   EventList events(out + "/events.txt");
-  if (!reason.empty()) events.write(progress.time, "log", "error: " + reason);
+  if (!reason.empty()) {
+    std::fprintf(stderr, "error: %s\n", reason.c_str());
+    events.write(progress.time, "log", "error: " + reason);
+  }
   events.write(progress.time, "end", std::to_string(code));
   completeSound(out + "/sound.wav");
   std::ofstream(out + "/calendar.txt") << progress.moment << '\n';

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <iterator>
+#include <string>
 
 namespace vn {
 namespace {
@@ -132,9 +133,15 @@ const Key* find(Test test) {
   return key == std::end(kKeys) ? nullptr : key;
 }
 
+// "PageDown" and "Page Down" are one key.
 bool sameLetters(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                    [](unsigned char x, unsigned char y) { return std::tolower(x) == std::tolower(y); });
+  const auto letters = [](std::string_view name) {
+    std::string text;
+    for (const char c : name)
+      if (c != ' ') text += static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+    return text;
+  };
+  return letters(a) == letters(b);
 }
 
 }  // namespace

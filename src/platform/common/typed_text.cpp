@@ -16,6 +16,13 @@ size_t characterLength8(std::string_view utf8, size_t at) {
 
 }  // namespace
 
+bool shownFromUtf8(std::string_view utf8, std::string& out) {
+  constexpr std::string_view kYen = "¥";
+  std::string text(utf8);
+  for (size_t at = 0; (at = text.find(kYen, at)) != std::string::npos; ++at) text.replace(at, kYen.size(), "\\");
+  return fromUtf8Exactly(text, out);
+}
+
 WindowEvent typedText(std::string_view utf8) {
   WindowEvent event{WindowEvent::kText};
   for (size_t at = 0, length; at < utf8.size(); at += length) {

@@ -62,7 +62,7 @@ template <class Motion, class Begin>
 int32_t start(const Args& args, const MotionArgs& given, const typename Motion::Options& options, Begin begin) {
   auto motion = std::make_unique<Motion>(given.timing(), options);
   if (!given.givePoints(*motion)) {
-    logWarning("these are no points: " + std::string(given.pointsText()));
+    logWarning("these are no points, or only one for a curve: " + std::string(given.pointsText()));
     return 0;
   }
   const Weak<TimedTask> task = motion.get();

@@ -229,4 +229,10 @@ inline constexpr auto kCommandNames = std::to_array<std::string_view>({
 // clang-format on
 constexpr int kCommandCount = kCommandNames.size();
 
+// As scripts and the help call it.
+constexpr std::string_view commandName(int number) {
+  const std::string_view name = kCommandNames[number];
+  return name.substr(name.starts_with("Cmd") ? 3 : 0);
+}
+
 }  // namespace vn

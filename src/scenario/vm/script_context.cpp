@@ -116,7 +116,7 @@ StepResult ScriptContext::run() {
     return refuse("the command was given " +
                   (HandleTable::isHandle(*wild) ? HandleTable::kindOf(*wild) : std::to_string(*wild)) +
                   ", where a text or variable belongs");
-  if (vm_.stop.called() && vm_.interrupt()) [[unlikely]]
+  if (vm_.stop.called() && vm_.interrupt(operation)) [[unlikely]]
     return StepResult::kYielded;  // and is never stepped again
   // The command may have changed where the answer goes, and what comes next.
   const uint32_t span = spanOf(memory_);
@@ -263,7 +263,7 @@ jumpToTarget:
   if (vm_.stop.called()) [[unlikely]] {
     state_.ip = target;
     state_.sp = sp;
-    if (vm_.interrupt()) return StepResult::kYielded;  // and is never stepped again
+    if (vm_.interrupt(target)) return StepResult::kYielded;  // and is never stepped again
     span = spanOf(memory_);
   }
   if (IS_WILD(target)) [[unlikely]] {

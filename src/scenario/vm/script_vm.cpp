@@ -171,11 +171,18 @@ std::string ScriptVm::placeAt(const CodeRecord& code, Address operation) {
   return std::string(source) + ":" + std::to_string(number);
 }
 
+bool ScriptVm::interrupt(Address operation) {
+  std::optional<LogOrigin> origin;  // a scene knows where its code stands
+  if (codeAt(operation)) origin.emplace([&] { return "in " + commandAt(operation); });
+  host.lookAround();
+  return stop.insists();
+}
+
 std::string ScriptVm::commandAt(Address operation) const {
   const CodeRecord* const code = codeAt(operation);
   if (!code) return "script code";
   const Word command = memory.contains(operation, 8) ? memory.word(operation + 4) - kCommandToken : kCommandCount;
-  return placeAt(*code, operation) + (command < kCommandCount ? ", " + std::string(kCommandNames[command]) : "");
+  return placeAt(*code, operation) + (command < kCommandCount ? ", " + std::string(commandName(command)) : "");
 }
 
 void ScriptVm::logWrongKind(Address operation, uint32_t argument, Handle object) {
@@ -194,7 +201,7 @@ void ScriptVm::logScriptError(Address operation, std::string_view reason) const 
   if (memory.contains(operation, 8)) {
     const Word number = memory.word(operation), command = memory.word(operation + 4) - kCommandToken;
     place += ", operation " + std::to_string(number);
-    if (number == 5 && command < kCommandCount) place += " (" + std::string(kCommandNames[command]) + ")";
+    if (number == 5 && command < kCommandCount) place += " (" + std::string(commandName(command)) + ")";
   }
   logError("Script stopped: " + place + ": " + std::string(reason));
 }

@@ -53,11 +53,8 @@ class ScriptVm {
     return engineVariables_.address() + 4 * static_cast<Address>(which);
   }
 
-  // While the machine is called (StopState): true when the scripts are to be left where they are.
-  bool interrupt() {
-    host.lookAround();
-    return stop.insists();
-  }
+  // While the machine is called (StopState), at this operation: true when the scripts are to be left where they are.
+  bool interrupt(Address operation);
 
   std::string commandAt(Address operation) const;                          // for the log: its name, and the file
   void logWrongKind(Address operation, uint32_t argument, Handle object);  // once for each command in a script

@@ -101,11 +101,4 @@ bool fromUtf8Exactly(std::string_view utf8, std::string& out) {
   return true;
 }
 
-bool shownFromUtf8(std::string_view utf8, std::string& out) {
-  constexpr std::string_view kYen = "¥";
-  std::string text(utf8);
-  for (size_t at = 0; (at = text.find(kYen, at)) != std::string::npos; ++at) text.replace(at, kYen.size(), "\\");
-  return fromUtf8Exactly(text, out);
-}
-
 }  // namespace vn
