@@ -61,14 +61,20 @@ bool WindowShell::SwitchScreenMode(bool fullScreen) {
   rememberPlace();
   if (!window.setFullScreen(fullScreen, fullScreen ? chosenMonitor() : -1)) return false;
   if (!fullScreen) applyWindowSize();
-  app_.settings.screen.screenMode = fullScreen ? kFullScreen : kWindowScreen;
-  app_.settings.screen.colorDepth = fullScreen ? 32 : 3;
+  followScreenMode();
+  if (app_.settings.screen.autoPointerMove) keepPointer(pointer);
+  return true;
+}
+
+void WindowShell::followScreenMode() {
+  const Window& window = app_.platform.window();
+  const bool full = window.fullScreen();
+  app_.settings.screen.screenMode = full ? kFullScreen : kWindowScreen;
+  app_.settings.screen.colorDepth = full ? 32 : 3;
   switched_ = true;
   applyScreenMode();
   app_.timing.SetRefreshRate(window.refreshRate());
   app_.timing.ApplyFrameRate(-1);
-  if (app_.settings.screen.autoPointerMove) keepPointer(pointer);
-  return true;
 }
 
 // What the desktop's keys and the menu bar do in this mode.
@@ -159,6 +165,12 @@ void WindowShell::Handle(const WindowEvent& event) {
       break;
     case WindowEvent::kSessionEnd:
       endSession();
+      break;
+    case WindowEvent::kMoved:
+      rememberPlace();  // from the full screen nobody can tell it
+      break;
+    case WindowEvent::kScreenMode:
+      followScreenMode();
       break;
     case WindowEvent::kMaximise:
       run(WindowCommand::kScreenMode);

@@ -66,6 +66,7 @@ class WindowShell : public WindowCommands {
   bool maximises() const;  // the window's button for the largest form, which is the full screen
   int changeScreenMode(bool fullScreen, const char* complaint);
   int32_t chosenMonitor() const;
+  void followScreenMode();  // in the settings, and wherever else it matters, also when the desktop has changed it
   void applyScreenMode();
   void applyWindowSize();
   void keepPointer(Point before);

@@ -74,6 +74,7 @@ struct WindowEvent {
     kMinimised,
     kRestored,
     kMaximise,        // the player asked for the largest form
+    kScreenMode,      // the desktop has given the window the whole screen, or taken it back, by itself
     kMenu,            // code: the chosen menu item
     kDisplayChanged,  // monitors came, went or changed
   };
@@ -152,7 +153,7 @@ class Window {
   // The whole monitor (an index into monitors(); -1 is the window's own), the picture scaled; false when refused, and
   // then nothing has changed.
   virtual bool setFullScreen(bool on, int32_t monitor) = 0;
-  virtual bool fullScreen() const = 0;
+  virtual bool fullScreen() const = 0;  // however it came to that
   virtual void keepAbove(bool on) = 0;  // nothing covers the full screen while the player is in it
   virtual std::vector<Monitor> monitors() = 0;
 

@@ -142,6 +142,65 @@ TEST_F(SdlDesktopTest, ComesToTheFrontFromAnotherWorkspace) {
   EXPECT_TRUE(screen_.waitFor([&] { return !desktop_->hidden(); }));
 }
 
+// The desktop has a key of its own for it. The window's menu bar, its size and what it says of itself follow.
+TEST_F(SdlDesktopTest, FollowsTheDesktopToTheFullScreenAndBack) {
+  window().setMenu({{0, sjis("ゲーム(&G)"), true, {{7, sjis("セーブ")}}}});
+  openWithPicture({640, 480});
+  const std::optional<Point> place = window().position();
+  const auto becomes = [&](bool full) {
+    return next(WindowEvent::kScreenMode) && window().fullScreen() == full &&
+           screen_.waitFor([&] { return window().waitForEvent(0), window().position() == (full ? Point{} : place); }) &&
+           window().clientSize() == (full ? Size{1000, 800} : Size{640, 480});
+  };
+  desktop_->pressFullScreenKey();
+  EXPECT_TRUE(becomes(true));
+  desktop_->pressFullScreenKey();
+  EXPECT_TRUE(becomes(false));
+  // What the one has begun the other can end.
+  desktop_->pressFullScreenKey();
+  EXPECT_TRUE(becomes(true));
+  EXPECT_TRUE(window().setFullScreen(false, -1));
+  EXPECT_EQ(window().clientSize(), (Size{640, 480}));
+  EXPECT_TRUE(window().setFullScreen(true, -1));
+  EXPECT_EQ(window().clientSize(), (Size{1000, 800}));
+  desktop_->pressFullScreenKey();
+  EXPECT_TRUE(becomes(false));
+  for (const WindowEvent& event : window().takeEvents()) EXPECT_NE(event.kind, WindowEvent::kResized);
+}
+
+TEST_F(SdlDesktopTest, AltOpensTheMenuUnlessItWasMeantForTheDesktop) {
+  window().setMenu({{0, sjis("ゲーム(&G)"), true, {{7, sjis("セーブ")}}}});
+  openWithPicture({640, 480});
+  const std::function<void()> meanwhile[] = {[&] { desktop_->useKeyboard(); },
+                                             [&] {
+                                               desktop_->moveWindow({40, 60});
+                                             },
+                                             [] {}};
+  for (const auto& act : meanwhile) {
+    EXPECT_FALSE(window().menuOpen());
+    screen_.act("keydown Alt_L");
+    ASSERT_TRUE(next(WindowEvent::kKeyDown));
+    act();
+    screen_.act("keyup Alt_L");
+    ASSERT_TRUE(next(WindowEvent::kKeyUp));
+  }
+  EXPECT_TRUE(window().menuOpen());
+}
+
+TEST_F(SdlDesktopTest, HearsTheNextClickWhenAReleaseWasElsewhere) {
+  openWithPicture({640, 480});
+  screen_.act("mousemove 300 300 mousedown 1");
+  ASSERT_TRUE(next(WindowEvent::kButtonDown));
+  desktop_->goToOtherWorkspace();
+  ASSERT_TRUE(next(WindowEvent::kDeactivated));
+  screen_.act("mouseup 1");
+  window().raise();
+  ASSERT_TRUE(next(WindowEvent::kActivated));
+  screen_.act("mousedown 1");
+  EXPECT_TRUE(next(WindowEvent::kButtonDown));
+  screen_.act("mouseup 1");
+}
+
 TEST_F(SdlDesktopTest, AMovieGoesOnWhileNobodySeesIt) {
   Movie movie;
   openWithPicture({320, 240});

@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 namespace vn {
@@ -16,6 +17,7 @@ struct VirtualDesktop::State {
   Size screen{DisplayWidth(display, 0), DisplayHeight(display, 0)}, size;
   Point corner;  // of the frame
   bool full = false;
+  std::function<void()> work;  // for the desktop's own thread
   mutable std::mutex mutex;
 
   Atom atom(const char* name) const { return XInternAtom(display, name, False); }
@@ -48,6 +50,13 @@ struct VirtualDesktop::State {
                        .width = inner.width,
                        .height = inner.height};
     XSendEvent(display, client, False, StructureNotifyMask, &told);
+  }
+
+  void cover(bool screen) {
+    full = screen;
+    const std::initializer_list<long> with{static_cast<long>(atom("_NET_WM_STATE_FULLSCREEN"))}, without{};
+    set(client, "_NET_WM_STATE", XA_ATOM, full ? with : without);
+    arrange();
   }
 
   void focus() {
@@ -88,35 +97,62 @@ Rect VirtualDesktop::frame() const {
                   state_->size.height + kTitleBar + kEdge);
 }
 
+void VirtualDesktop::act(std::function<void()> work) {
+  const auto done = [&] {
+    const std::lock_guard hold(state_->mutex);
+    return !state_->work;
+  };
+  {
+    const std::lock_guard hold(state_->mutex);
+    state_->work = std::move(work);
+  }
+  while (!done()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
+
 void VirtualDesktop::goToOtherWorkspace() {
-  leave_ = true;
-  while (!hidden_) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  act([&state = *state_, this] {
+    XUnmapWindow(state.display, state.frame);
+    XUnmapWindow(state.display, state.client);
+    XSetInputFocus(state.display, PointerRoot, RevertToPointerRoot, CurrentTime);
+    hidden_ = true;
+  });
 }
 
 void VirtualDesktop::changeScreen(Size size) {
-  {
-    const std::lock_guard hold(state_->mutex);
-    state_->screen = size;
-  }
-  changed_ = true;
-  while (changed_) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  act([&state = *state_, size] {
+    state.screen = size;
+    state.tellRoom();
+  });
+}
+
+void VirtualDesktop::pressFullScreenKey() {
+  act([&state = *state_] { state.cover(!state.full); });
+}
+
+void VirtualDesktop::moveWindow(Point corner) {
+  act([&state = *state_, corner] {
+    state.corner = corner;
+    state.arrange();
+  });
+}
+
+void VirtualDesktop::useKeyboard() {
+  act([&state = *state_] {
+    XGrabKeyboard(state.display, state.root, False, GrabModeAsync, GrabModeAsync, CurrentTime);
+    XUngrabKeyboard(state.display, CurrentTime);
+  });
 }
 
 void VirtualDesktop::run() {
   State& state = *state_;
   while (!ending_) {
-    if (changed_) {
+    {
       const std::lock_guard hold(state.mutex);
-      state.tellRoom();
-      changed_ = false;
-    }
-    if (leave_.exchange(false)) {
-      const std::lock_guard hold(state.mutex);
-      XUnmapWindow(state.display, state.frame);
-      XUnmapWindow(state.display, state.client);
-      XSetInputFocus(state.display, PointerRoot, RevertToPointerRoot, CurrentTime);
-      XSync(state.display, False);
-      hidden_ = true;
+      if (state.work) {
+        state.work();
+        XSync(state.display, False);
+        state.work = {};
+      }
     }
     if (XPending(state.display) == 0) {
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -159,10 +195,7 @@ void VirtualDesktop::run() {
       for (const long which : {event.xclient.data.l[1], event.xclient.data.l[2]}) {
         if (which == static_cast<long>(state.atom("_NET_WM_STATE_ABOVE"))) above_ = on;
         if (which != static_cast<long>(state.atom("_NET_WM_STATE_FULLSCREEN"))) continue;
-        state.full = on;
-        state.set(state.client, "_NET_WM_STATE", XA_ATOM,
-                  on ? std::initializer_list<long>{which} : std::initializer_list<long>{});
-        state.arrange();
+        state.cover(on);
       }
     }
     XSizeHints hints{};

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <string>
 #include <thread>
@@ -26,14 +27,17 @@ class VirtualDesktop {
   bool hidden() const { return hidden_; }
   // What it covers with full screens, and has room for. The server and SDL know nothing of it.
   void changeScreen(Size size);
+  void pressFullScreenKey();  // its own, for the newest window
+  void moveWindow(Point corner);
+  void useKeyboard();  // for a moment, as for a menu of its own
 
  private:
   struct State;
   void run();
+  void act(std::function<void()> work);
 
   std::unique_ptr<State> state_;
-  std::atomic<bool> ending_ = false, above_ = false, hidden_ = false, leave_ = false, resizable_ = false,
-                    changed_ = false;
+  std::atomic<bool> ending_ = false, above_ = false, hidden_ = false, resizable_ = false;
   std::thread thread_;
 };
 

@@ -35,8 +35,20 @@ bool desktopHasEnded();
 // waiting is woken over a second connection to the desktop, which ends the program when the desktop goes away.
 void waitForDesktop(SDL_Window* window, uint32_t milliseconds);
 void wakeFromDesktop();  // from any thread
-// Some have nobody who could give a window the whole screen.
-bool desktopManagesWindows();
+// What SDL does not tell of the desktop: user events with these codes, in their places between the others.
+enum DesktopNews : int32_t {
+  kInputTaken = 1,  // keys or mouse are used for something of the desktop's own
+  kWindowChanged,   // what a window is: it may have the whole screen now, or no more
+};
+void hearDesktop();
+// For a window that loses the keyboard: a button that is released over another one stays pressed for SDL, which then
+// takes the next press for the old one.
+void letGoOfMouse(SDL_Window* window);
+// The desktop gives the whole screen to a window and takes it back, also by keys of its own. Some have nobody who
+// would: there windows help themselves.
+bool desktopManages(SDL_Window* window);
+bool hasWholeScreen(SDL_Window* window);
+void giveWholeScreen(SDL_Window* window, bool yes);  // comes true in the desktop's own time, or never
 // In front of all others and with the keyboard, from wherever it is. SDL would wait for a window that lies on another
 // workspace, for ever.
 void activateWindow(SDL_Window* window);

@@ -65,10 +65,14 @@ void Picture::upload(SDL_Texture* texture, bool everything) {
 namespace {
 
 // A graphics device without 3D, as in many virtual machines, leaves the drawing to a program that is far slower than
-// SDL alone.
-bool drawnByProcessor(SDL_Renderer* renderer) {
+// SDL alone. On some desktops SDL needs that program all the same.
+bool drawsBetterAlone(SDL_Renderer* renderer) {
+  const char* const tried = SDL_GetHint(SDL_HINT_RENDER_DRIVER);
   SDL_RendererInfo info;
-  if (SDL_GetRendererInfo(renderer, &info) != 0 || std::strncmp(info.name, "opengl", 6) != 0) return false;
+  if ((tried && std::string_view(tried) == "software") || SDL_GetRendererInfo(renderer, &info) != 0 ||
+      std::strncmp(info.name, "opengl", 6) != 0) {
+    return false;
+  }
   constexpr unsigned kRenderer = 0x1F01;
   const auto ask = reinterpret_cast<const char* (*)(unsigned)>(SDL_GL_GetProcAddress("glGetString"));
   const char* const told = ask ? ask(kRenderer) : nullptr;
@@ -80,9 +84,10 @@ bool drawnByProcessor(SDL_Renderer* renderer) {
 
 std::unique_ptr<Screen> Screen::open(SDL_Window* window, Picture* picture) {
   SDL_Renderer* renderer = SDL_CreateRenderer(window, -1, 0);
-  if (renderer && drawnByProcessor(renderer)) {
-    SDL_DestroyRenderer(std::exchange(renderer, nullptr));
+  if (renderer && drawsBetterAlone(renderer)) {
+    SDL_DestroyRenderer(renderer);
     drawWithoutDevice(SDL_HINT_OVERRIDE);
+    renderer = SDL_CreateRenderer(window, -1, 0);
   }
   if (!renderer) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_SOFTWARE);
   if (!renderer) {
@@ -129,7 +134,8 @@ void Screen::dropTextures() {
 // Without a graphics device SDL scales straight into the window where the formats are the same, else by way of a copy.
 uint32_t Screen::textureFormat() const {
   const uint32_t own = SDL_GetWindowPixelFormat(window_);
-  return own == SDL_PIXELFORMAT_RGB888 && rendererName() == "software" ? own : SDL_PIXELFORMAT_ARGB8888;
+  constexpr uint32_t kUsual = SDL_PIXELFORMAT_ARGB8888;
+  return own == SDL_PIXELFORMAT_RGB888 && rendererName() == "software" ? own : kUsual;
 }
 
 SDL_Texture* Screen::pictureTexture() {

@@ -254,10 +254,33 @@ std::vector<Monitor> SdlWindow::monitors() {
   return all;
 }
 
+void SdlWindow::changeScreenMode(bool full) {
+  if (const std::optional<Point> place = position(); full && !fullScreen() && place)
+    windowedPosition_ = {place->x, place->y - barOffset()};
+  {
+    const std::lock_guard lock(mutex_);
+    state_.fullScreen = full;
+  }
+  arrangeMenu();
+}
+
+void SdlWindow::followScreenMode() {
+  SDL_Window* const window = screen_->window();
+  const bool full = desktopManages(window) ? hasWholeScreen(window) : fullScreen();
+  if (full == fullScreen()) return;
+  changeScreenMode(full);
+  if (!full) resizeWindow();
+  screen_->retryWaiting();
+  applyAbove();
+  layOut();
+  push(WindowEvent::kScreenMode);
+}
+
 bool SdlWindow::setFullScreen(bool on, int32_t monitor) {
   bool done = false;
   run([&] {
     if (!screen_) return;
+    followScreenMode();
     SDL_Window* const window = screen_->window();
     const std::vector<Monitor> all = listMonitors();
     const int32_t here = std::max(0, SDL_GetWindowDisplayIndex(window));
@@ -268,11 +291,7 @@ bool SdlWindow::setFullScreen(bool on, int32_t monitor) {
       return;
     }
     const auto become = [&](bool full) {
-      {
-        const std::lock_guard lock(mutex_);
-        state_.fullScreen = full;
-      }
-      arrangeMenu();
+      changeScreenMode(full);
       if (full) return coverMonitor(window, all[static_cast<size_t>(target)].bounds);
       uncoverMonitor(window, {windowedClient_.width, windowedClient_.height + barOffset()});
       fit(windowedPosition_);
@@ -280,11 +299,11 @@ bool SdlWindow::setFullScreen(bool on, int32_t monitor) {
     };
     if (!was) {
       SDL_PumpEvents();  // the window may just have been moved
-      SDL_GetWindowPosition(window, &windowedPosition_.x, &windowedPosition_.y);
+      notePosition();
     }
     done = become(on);
     if (!done) {
-      logWarning(std::string("The desktop refuses the full screen: ") + SDL_GetError());
+      logWarning("The desktop refuses the full screen");
       if (was) {
         coverMonitor(window, all[static_cast<size_t>(here)].bounds);
       } else {

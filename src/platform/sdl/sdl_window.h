@@ -132,6 +132,8 @@ class SdlWindow final : public Window {
   Size fitted(Size client) const;  // no larger than the desktop has room for
   void fit(Point corner);
   void followDesktop();
+  void followScreenMode();
+  void changeScreenMode(bool full);  // what goes with it in the window
   void applyAbove();
   void notePosition();
   void resizeWindow();

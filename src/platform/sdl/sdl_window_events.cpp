@@ -157,6 +157,10 @@ void SdlWindow::dispatch(const SDL_Event& event) {
     case SDL_DISPLAYEVENT:
       followDesktop();
       return;
+    case SDL_USEREVENT:
+      if (event.user.code == kInputTaken) menuKeyAlone_ = false;
+      if (event.user.code == kWindowChanged && screen_) followScreenMode();
+      return;
     case SDL_DROPFILE:
       if (event.drop.file) dropped_.emplace_back(event.drop.file);
       SDL_free(event.drop.file);
@@ -181,6 +185,8 @@ void SdlWindow::dispatch(const SDL_Event& event) {
   if (joystick && !modals_.empty()) modals_.back()->handle(event);
   const uint32_t window = windowOf(event);
   if (window == 0) return;
+  if (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
+    letGoOfMouse(SDL_GetWindowFromID(window));
   const bool own = screen_ && window == screen_->id();
   if (own && event.type == SDL_WINDOWEVENT) {
     handleWindow(event.window);
@@ -205,6 +211,8 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
     const std::lock_guard lock(mutex_);
     return std::exchange(state_.*member, value) != value;
   };
+  if (event.event != SDL_WINDOWEVENT_EXPOSED) menuKeyAlone_ = false;  // the key was held to do that
+  followScreenMode();
   const auto maximised = [&] { return (SDL_GetWindowFlags(screen_->window()) & SDL_WINDOW_MAXIMIZED) != 0; };
   switch (event.event) {
     case SDL_WINDOWEVENT_EXPOSED:
@@ -251,7 +259,6 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
       applyAbove();
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
-      menuKeyAlone_ = false;
       if (menu_) menu_->close();
       followMenu();
       if (set(&State::active, false)) push(WindowEvent::kDeactivated);

@@ -82,6 +82,7 @@ bool startVideo() {
     return false;
   }
   SDL_StopTextInput();
+  hearDesktop();
   return true;
 }
 
@@ -132,8 +133,8 @@ void unmaximise(SDL_Window* window) {
 }
 
 bool coverMonitor(SDL_Window* window, const Rect& bounds) {
-  const Size size{static_cast<int32_t>(bounds.width()), static_cast<int32_t>(bounds.height())}, before = sizeOf(window);
-  if (!desktopManagesWindows()) {
+  if (!desktopManages(window)) {
+    const Size size{static_cast<int32_t>(bounds.width()), static_cast<int32_t>(bounds.height())};
     SDL_SetWindowPosition(window, bounds.left, bounds.top);
     SDL_SetWindowSize(window, size.width, size.height);
     return waitForDesktopTo([&] { return sizeOf(window) == size; }, window);
@@ -141,21 +142,18 @@ bool coverMonitor(SDL_Window* window, const Rect& bounds) {
   SDL_Rect here;
   const bool there = SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &here) == 0 && toRect(here) == bounds;
   if (!there) {
-    SDL_SetWindowFullscreen(window, 0);
+    giveWholeScreen(window, false);
     SDL_SetWindowPosition(window, bounds.left, bounds.top);
   }
-  // What is known of the monitor need not be true: some desktops tell its width in eights, and SDL does not hear when
-  // it gets another resolution. So any new size is right.
-  const auto done = [&] {
-    const Size now = sizeOf(window);
-    return now != before || (now.width / 8 == size.width / 8 && now.height / 8 == size.height / 8);
-  };
-  return SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP) == 0 && waitForDesktopTo(done, window);
+  giveWholeScreen(window, true);
+  return waitForDesktopTo([&] { return hasWholeScreen(window); }, window);
 }
 
 void uncoverMonitor(SDL_Window* window, Size size) {
-  SDL_SetWindowFullscreen(window, 0);
-  waitForDesktopTo([&] { return true; }, window);
+  if (desktopManages(window)) {
+    giveWholeScreen(window, false);
+    waitForDesktopTo([&] { return !hasWholeScreen(window); }, window);
+  }
   if (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) unmaximise(window);  // the desktop's keys may have done that
   SDL_SetWindowSize(window, size.width, size.height);
 }
