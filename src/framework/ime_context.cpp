@@ -22,6 +22,13 @@ int ImeContext::SetOpen(bool open) {
   return 0;
 }
 
+std::string ImeContext::FinishComposition() {
+  if (composition_.text.empty()) return {};
+  window_.setTextInput(false, place_);
+  window_.setTextInput(open_, place_);
+  return std::exchange(composition_, {}).text;
+}
+
 void ImeContext::SetCandidatePos(const Rect& composed) {
   if (std::exchange(place_, composed) != composed && open_) window_.setTextInput(true, place_);
 }

@@ -39,6 +39,8 @@ class ImeContext {
 
   const Composition& composition() const { return composition_; }
   void SetComposition(Composition composition) { composition_ = std::move(composition); }
+  // For whoever writes it into the entry as it is seen: the input method forgets it.
+  std::string FinishComposition();
   void SetCandidatePos(const Rect& composed);  // the list opens beside this, in game pixels
 
  private:

@@ -21,9 +21,14 @@ bool isReturn(int32_t key) { return key == kKeyReturn || key == kKeyPadEnter; }
 
 }  // namespace
 
-void TextInput::AttachTextInputWindow(bool on) {
+void TextInput::AttachTextInputWindow(bool on, UiObject* focused) {
+  if (!on) {
+    deliver(focused, SIZE_MAX, 0);
+    EnterComposition(focused);
+  }
   ime.Attach(on);
   typed_.clear();
+  beforePress_ = 0;
 }
 
 bool TextInput::Takes(int32_t key) const {
@@ -63,6 +68,9 @@ void TextInput::Handle(const WindowEvent& event) {
     case WindowEvent::kComposition:
       ime.SetComposition({event.text, event.markStart, event.markEnd});
       break;
+    case WindowEvent::kButtonDown:
+      beforePress_ = typed_.size();
+      break;
     default:
       break;
   }
@@ -70,12 +78,26 @@ void TextInput::Handle(const WindowEvent& event) {
 
 bool TextInput::DeliverTypedText(UiObject* focused) {
   constexpr size_t kMostBytes = 32;
+  const bool taken = deliver(focused, kMostBytes, 0);
+  if (!focused) typed_.clear();
+  return taken;
+}
+
+void TextInput::DeliverTextBeforePress(UiObject* focused) {
+  if (const size_t count = std::exchange(beforePress_, 0)) deliver(focused, SIZE_MAX, typed_.size() - count);
+}
+
+void TextInput::EnterComposition(UiObject* focused) {
+  if (const std::string composed = ime.FinishComposition(); focused && !composed.empty()) focused->OnText(composed);
+}
+
+// At most so many bytes of text; `rest` entries stay.
+bool TextInput::deliver(UiObject* focused, size_t room, size_t rest) {
   const Weak<UiObject> target = focused;
-  size_t room = kMostBytes;
   bool taken = false;
   // Return may hand the keyboard on: then the rest is for the next one.
   const auto hasKeyboard = [&] { return target && (!target->parent() || target->parent()->IsFocused(target.get())); };
-  while (!typed_.empty() && hasKeyboard()) {
+  while (typed_.size() > rest && hasKeyboard()) {
     Typed& next = typed_.front();
     if (next.key != 0) {
       const int32_t key = next.key;
@@ -90,7 +112,6 @@ bool TextInput::DeliverTypedText(UiObject* focused) {
     if (next.text.empty()) typed_.pop_front();
     taken = target->OnText(part) || taken;
   }
-  if (!focused) typed_.clear();
   return taken;
 }
 

@@ -19,8 +19,9 @@ class TextInput {
 
   ImeContext ime;
 
-  // Scripts attach the window before the player may type, and detach it afterwards. Either way nothing typed is left.
-  void AttachTextInputWindow(bool on);
+  // Scripts attach the window before the player may type, and detach it afterwards: then the entry that has the
+  // keyboard gets what is still on its way. Either way nothing typed is left.
+  void AttachTextInputWindow(bool on, UiObject* focused);
   void Handle(const WindowEvent& event);
   // Whether a key writes into the entry that has the keyboard; then it means no action of the game.
   bool Takes(int32_t key) const;
@@ -28,6 +29,10 @@ class TextInput {
   // keeps up with a pasted page. Backspace, Return and Control with Return come as the characters 8, 13 and 10. True
   // when the object took any of it; null drops it.
   bool DeliverTypedText(UiObject* focused);
+  // All that came before the last press of a mouse button, which may be on one that asks for the text.
+  void DeliverTextBeforePress(UiObject* focused);
+  // What an input method is composing counts as typed, and the entry keeps the keyboard.
+  void EnterComposition(UiObject* focused);
   // True once after characters have come that no text of the game can hold. They are left out.
   bool TakeRefused();
 
@@ -37,8 +42,10 @@ class TextInput {
     std::string text;  // code page 932
   };
   void noteModifier(const WindowEvent& event);
+  bool deliver(UiObject* focused, size_t room, size_t rest);
 
   std::deque<Typed> typed_;
+  size_t beforePress_ = 0;  // of them
   std::set<int32_t> held_;  // Control and Alt, as they were when the other keys came
   bool refused_ = false;
 };

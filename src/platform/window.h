@@ -194,6 +194,8 @@ class Window {
   virtual bool lockKey(int32_t code) const = 0;  // state of Caps (58), Num (69) or Scroll Lock (70)
 
   // Typed text arrives as kText while this is on; beside `caret` an input method may show its list, in game pixels.
+  // What is being composed does so, too, before anything takes the keyboard from it: a press, a dialog, another window.
+  // Switched off, it is forgotten: the game writes what it has shown.
   virtual void setTextInput(bool on, Rect caret) = 0;
 
   virtual std::string rendererName() const = 0;

@@ -96,6 +96,10 @@ class TestLayer : public UiContainer {
  protected:
   void ShowTracking(std::string_view text, int32_t, int32_t) override { tell("help " + std::string(text)); }
   void HideTracking() override { tell("no help"); }
+  bool FilterPointer(uint32_t, bool&, int32_t, int32_t) override {
+    typing.DeliverTextBeforePress(focusedChild());
+    return true;
+  }
   bool PreKey(UiObject* focused) override { return typing.DeliverTypedText(focused); }
 
  private:

@@ -403,6 +403,85 @@ TEST_F(SdlWindowTest, TextIsWrittenBeforeThereIsAWindow) {
   player.join();
 }
 
+// What input methods tell, and mouse and keyboard beside them.
+struct Typing {
+  static void compose(const char* text) {
+    SDL_Event event{};
+    event.editExt = {SDL_TEXTEDITING_EXT, 0, 1, SDL_strdup(text), 0, 0};
+    SDL_PushEvent(&event);
+  }
+  static void write(std::string_view text) {
+    SDL_Event event{};
+    event.text = {SDL_TEXTINPUT, 0, 1, {}};
+    text.copy(event.text.text, sizeof event.text.text - 1);
+    SDL_PushEvent(&event);
+  }
+  static void press() {
+    SDL_Event event{};
+    event.button = {SDL_MOUSEBUTTONDOWN, 0, 1, 0, SDL_BUTTON_LEFT, SDL_PRESSED, 1, 0, 10, 10};
+    SDL_PushEvent(&event);
+  }
+  static void key(SDL_Scancode code) {
+    SDL_Event event{};
+    event.key = {SDL_KEYDOWN, 0, 1, SDL_PRESSED, 0, 0, 0, {code, 0, 0, 0}};
+    SDL_PushEvent(&event);
+  }
+};
+
+TEST_F(SdlWindowTest, WhatIsBeingComposedIsWrittenOnceBeforeAClick) {
+  openWithPicture({640, 480});
+  window().setTextInput(true, {});
+  const auto taken = [&] {
+    std::string all;
+    for (const WindowEvent& event : window().takeEvents()) {
+      if (event.kind == WindowEvent::kText) all += toUtf8(event.text);
+      if (event.kind == WindowEvent::kButtonDown) all += '!';
+    }
+    return all;
+  };
+  const std::string name = "ながいなまえをうつとどうなるのかな";
+  Typing::compose(name.c_str());
+  Typing::press();
+  EXPECT_EQ(taken(), name + "!");
+  // The method writes it itself a moment later, in two pieces, and then the player goes on.
+  Typing::write(name.substr(0, 30));
+  Typing::write(name.substr(30));
+  Typing::write("な");
+  EXPECT_EQ(taken(), "な");
+
+  // This one does not, and its next letter is no piece of it.
+  Typing::compose("a");
+  Typing::press();
+  EXPECT_EQ(taken(), "a!");
+  Typing::key(SDL_SCANCODE_A);
+  Typing::write("a");
+  EXPECT_EQ(taken(), "a");
+
+  // A game that has written it by itself.
+  Typing::compose("みさき");
+  EXPECT_EQ(taken(), "");
+  window().setTextInput(false, {});
+  window().setTextInput(true, {});
+  Typing::write("みさき");
+  Typing::press();
+  EXPECT_EQ(taken(), "!");
+}
+
+TEST_F(SdlWindowTest, DialogsTakeWhatIsBeingComposed) {
+  openWithPicture({640, 480});
+  std::thread player([&] {
+    const Rect button = screen_.waitForColor(kMarkedButton);
+    Typing::compose("みさき");
+    const std::string middle =
+        std::to_string((button.left + button.right) / 2) + ' ' + std::to_string(button.bottom - 6);
+    screen_.act("mousemove " + middle + " click 1");
+  });
+  TextRequest request;
+  EXPECT_TRUE(dialogs().text(request));
+  EXPECT_EQ(toUtf8(request.value), "みさき");
+  player.join();
+}
+
 TEST_F(SdlWindowTest, SheetsAreWorkedByTheKeyboardAlone) {
   openWithPicture({640, 480});
   int32_t volume = 10, mode = 1, key = 0;

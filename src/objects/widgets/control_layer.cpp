@@ -4,6 +4,7 @@
 
 #include "framework/game_pointer.h"
 #include "framework/input_manager.h"
+#include "framework/key_bindings.h"
 #include "framework/settings.h"
 #include "framework/text_input.h"
 #include "objects/compositor/stage_canvas.h"
@@ -64,6 +65,9 @@ void ControlLayer::NotifyTextInput(bool on) { services_.typing.ime.SetOpen(on); 
 bool ControlLayer::PreKey(UiObject* focused) { return services_.typing.DeliverTypedText(focused); }
 
 bool ControlLayer::FilterPointer(uint32_t now, bool&, int32_t x, int32_t y) {
+  // A button that is pressed now may ask for the text. While an input method is busy, only joysticks can decide.
+  services_.typing.DeliverTextBeforePress(focusedChild());
+  if (services_.keys.IsTriggered(kActionDecide)) services_.typing.EnterComposition(focusedChild());
   if (trackingShown()) {
     const Point place = placeHelp(x, y);
     help_.SetPosition(place.x, place.y);

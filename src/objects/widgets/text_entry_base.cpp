@@ -21,7 +21,8 @@ int TextEntryBase::SetText(std::string_view text) {
 }
 
 bool TextEntryBase::SetLocked(bool locked) {
-  if (std::exchange(locked_, locked) != locked && locked) giveUpInput();
+  if (locked && !locked_) giveUpInput();
+  locked_ = locked;
   return true;
 }
 
@@ -162,7 +163,11 @@ bool TextEntryBase::insert(std::string_view character) {
 }
 
 bool TextEntryBase::OnText(std::string_view typed) {
-  if (locked_ || maxLength_ == 0) return true;
+  if (!locked_ && maxLength_ != 0) write(typed);
+  return true;
+}
+
+void TextEntryBase::write(std::string_view typed) {
   bool inserted = false, removed = false;
   for (size_t at = 0; at < typed.size();) {
     const std::string_view character = typed.substr(at, characterLength(typed, at));
@@ -170,7 +175,7 @@ bool TextEntryBase::OnText(std::string_view typed) {
     if (character == "\r") {
       if (inserted || removed) changed(1);
       if (parent() && parent()->FocusNext() != 0) parent()->SetFocus(nullptr);
-      return true;
+      return;
     }
     if (character == "\b") {
       const size_t before = step(caret_, -1);
@@ -190,7 +195,6 @@ bool TextEntryBase::OnText(std::string_view typed) {
   constexpr int32_t kBackspaceStep = 5;
   if (inserted || removed) changed(removed ? kBackspaceStep : 1);
   if (inserted) hideCursor();
-  return true;
 }
 
 bool TextEntryBase::OnKeyCode(int32_t key) {
@@ -273,7 +277,9 @@ void TextEntryBase::OnFocusGained(UiObject*, bool forward) {
   ShowCaret();
 }
 
+// What an input method is composing is there for the player, who sees it in the entry.
 void TextEntryBase::OnFocusLost(UiObject*) {
+  if (ime_) write(ime_->FinishComposition());
   if (indicator_) indicator_->SetVisible(false);
   HideComposition();
   HideCaret();

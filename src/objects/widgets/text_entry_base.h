@@ -75,6 +75,7 @@ class TextEntryBase : public DrawnObject {
   void changed(int32_t scrollStep);
   void scroll(int32_t characters);
   bool moveLine(int32_t lines);
+  void write(std::string_view typed);
   bool insert(std::string_view character);
   size_t caretAt(int32_t along, int32_t across) const;
   void hideCursor();  // while the player writes

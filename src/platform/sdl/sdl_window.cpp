@@ -531,6 +531,7 @@ void SdlWindow::setTextInput(bool on, Rect caret) {
 void SdlWindow::applyTextInput() {
   if (!screen_) return;
   if (!textInput_) {
+    composed_.finish();  // the game has written it
     SDL_StopTextInput();
     return;
   }

@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "platform/common/window_calls.h"
+#include "platform/sdl/composed_text.h"
 #include "platform/sdl/cursors.h"
 #include "platform/sdl/menu.h"
 #include "platform/sdl/screen.h"
@@ -119,6 +120,7 @@ class SdlWindow final : public Window {
   void movedTo(Point inWindow);
   void followPointer();
   void releaseInput();
+  void writeComposed();
   void endSession();
   void push(WindowEvent event);
   void push(WindowEvent::Kind kind) { push(WindowEvent{kind}); }
@@ -161,6 +163,7 @@ class SdlWindow final : public Window {
   uint32_t menuDelay_ = 0;
   std::optional<uint32_t> topSince_;  // the pointer rests at the top edge of the full screen
   uint32_t lastPresent_ = 0;
+  ComposedText composed_;
   bool textInput_ = false;
   Rect caret_;
   std::bitset<256> heldKeys_;

@@ -46,6 +46,15 @@ uint32_t windowOf(const SDL_Event& event) {
   }
 }
 
+// From what the player is writing, or at least it may: a click on a button that asks for the text does not.
+bool takesKeyboard(const SDL_Event& event) {
+  const SDL_Scancode key = event.key.keysym.scancode;
+  return event.type == SDL_MOUSEBUTTONDOWN ||
+         (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) ||
+         (event.type == SDL_KEYDOWN &&
+          (key == SDL_SCANCODE_TAB || key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER));
+}
+
 int32_t buttonCode(uint8_t button) {
   return button == SDL_BUTTON_LEFT ? 0 : button == SDL_BUTTON_RIGHT ? 1 : button == SDL_BUTTON_MIDDLE ? 2 : -1;
 }
@@ -143,7 +152,24 @@ void SdlWindow::askToClose() {
   for (Modal* modal : modals_) modal->cancel();
 }
 
+// As if the player had finished it: for the dialog or the game that shows it.
+void SdlWindow::writeComposed() {
+  std::string text = composed_.finish();
+  if (modals_.empty()) {
+    if (textInput_ && !text.empty()) push(typedText(text));
+    return;
+  }
+  while (!text.empty()) {
+    SDL_Event typed{};
+    typed.type = SDL_TEXTINPUT;
+    text.erase(0, SDL_utf8strlcpy(typed.text.text, text.c_str(), sizeof typed.text.text));
+    modals_.back()->handle(typed);
+  }
+}
+
 void SdlWindow::dispatch(const SDL_Event& event) {
+  if (!composed_.passes(event)) return;
+  if (takesKeyboard(event)) writeComposed();
   switch (event.type) {
     case SDL_QUIT:
       endSession();
@@ -305,6 +331,7 @@ void SdlWindow::movedTo(Point inWindow) {
 
 // A menu or a dialog takes the input over: what the game holds for pressed is released.
 void SdlWindow::releaseInput() {
+  writeComposed();
   for (size_t code = 0; code < heldKeys_.size(); ++code) {
     if (heldKeys_[code]) push({WindowEvent::kKeyUp, static_cast<int32_t>(code)});
   }

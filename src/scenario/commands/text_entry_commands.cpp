@@ -39,7 +39,7 @@ int32_t CmdCreateTextEntryEx(Game& game, const Args& args) {
 
 // Without it nothing that the player types reaches the fields.
 int32_t CmdAttachTextInput(Game& game, const Args& args) {
-  game.typing.AttachTextInputWindow(args.flag(0));
+  game.typing.AttachTextInputWindow(args.flag(0), game.controls.focusedChild());
   return 0;
 }
 

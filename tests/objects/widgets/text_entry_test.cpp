@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "objects/widgets/control_fixture.h"
 #include "platform/encoding.h"
 #include "platform/keys.h"
@@ -12,7 +14,7 @@ struct TextEntries : ControlFixture {
     font.SetFont(16, false, false, sjis("ＭＳ ゴシック"));
     factory.ime = &layer.typing.ime;
     factory.scriptMemory = &memory;
-    layer.typing.AttachTextInputWindow(true);
+    layer.typing.AttachTextInputWindow(true, nullptr);
   }
   ~TextEntries() { factory.DeleteAllObjects(); }  // before the memory
   TextEntry* make(const TextEntry::Setup& setup) {
@@ -179,6 +181,49 @@ TEST_F(TextEntries, ShowWhatIsBeingComposed) {
   EXPECT_NE(seen(152, 103), 0xFFFFFFu);
 }
 
+// The player sees it in the entry, whatever takes the keyboard away, and whatever becomes of the entry.
+TEST_F(TextEntries, KeepWhatIsBeingComposed) {
+  TextEntry* entry = nullptr;
+  TextEntry* next = nullptr;
+  const std::function<void()> ends[] = {
+      [&] { layer.SetFocus(next); },
+      [&] {
+        layer.move({50, 110}).frame();
+      },
+      [&] { entry->SetLocked(true); },
+      [&] { entry->Show(false); },
+      [&] { layer.ResetInteraction(); },
+      [&] { layer.typing.AttachTextInputWindow(false, layer.focusedChild()); },
+      [&] { layer.typing.EnterComposition(layer.focusedChild()); },
+  };
+  for (const auto& end : ends) {
+    layer.move({600, 400}).frame();
+    layer.typing.AttachTextInputWindow(true, nullptr);
+    next = make({.at = {0, 100}, .width = 200});
+    entry = make({.at = {0, 0}, .width = 200});
+    enter({"山", kKeyLeft});
+    layer.platform->put({.kind = WindowEvent::kComposition, .text = sjis("みさき")});
+    layer.frame();
+    EXPECT_EQ(text(entry), "山");
+    end();
+    layer.frame();
+    const auto number = &end - ends;
+    EXPECT_EQ(text(entry), "みさき山") << number;
+    EXPECT_EQ(text(next), "") << number;
+    EXPECT_FALSE(shows(0xFFFFFF, {0, 0, 200, 120})) << "it is composed no more " << number;
+    factory.DeleteAllObjects();
+  }
+}
+
+TEST_F(TextEntries, HaveTheirTextWhenAButtonIsPressed) {
+  const TextEntry *other = make({.at = {0, 0}, .width = 200}), *entry = make({.at = {0, 100}, .width = 200});
+  const std::string name = "あいうえおかきくけこさしすせそたちつてと";
+  layer.type(sjis(name)).move({50, 10}).press().type(sjis("次")).frame();
+  EXPECT_EQ(text(entry), name);
+  layer.release().frame();
+  EXPECT_EQ(text(other), "次");
+}
+
 // Of a long text the clause that is being converted stays in sight, or else the end, and all of it in the picture.
 TEST_F(TextEntries, ShowTheImportantPartOfALongComposition) {
   constexpr int32_t kWidth = 640;
@@ -226,10 +271,10 @@ TEST_F(TextEntries, AreReachedByPointerAndKeys) {
 }
 
 TEST_F(TextEntries, ListenAsSoonAsTheWindowDoes) {
-  layer.typing.AttachTextInputWindow(false);
+  layer.typing.AttachTextInputWindow(false, nullptr);
   const TextEntry* entry = make({.at = {0, 0}, .width = 200});
   enter({"一"});
-  layer.typing.AttachTextInputWindow(true);
+  layer.typing.AttachTextInputWindow(true, nullptr);
   enter({"二"});
   EXPECT_EQ(text(entry), "二");
   // Letters are no keys for the game meanwhile.
