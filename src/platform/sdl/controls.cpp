@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "platform/encoding.h"
 #include "platform/keys.h"
+#include "platform/sdl/imgui_versions.h"
 
 namespace vn {
 namespace {
@@ -28,7 +29,8 @@ int cutEdited(ImGuiInputTextCallbackData* data) {
   if (data->EventFlag == ImGuiInputTextFlags_CallbackCharFilter) {
     char character[5];
     std::string written;
-    return shownFromUtf8(ImTextCharToUtf8(character, data->EventChar), written) ? 0 : 1;
+    ImTextCharToUtf8(character, data->EventChar);
+    return shownFromUtf8(character, written) ? 0 : 1;
   }
   const std::string text = fromUtf8({data->Buf, static_cast<size_t>(data->BufTextLen)});
   if (text.size() <= limit) return 0;
@@ -358,7 +360,7 @@ bool Controls::textField(std::string& utf8, float width, uint32_t maximumBytes) 
   if (focused && !ui_.composition().empty()) {
     // An input method leaves it to us to show what is being composed: over the text, from the cursor on.
     const std::string& composed = ui_.use(ui_.composition());
-    const float caret = ImGui::GetCurrentContext()->PlatformImePos.x + 1;
+    const float caret = caretPlace().x + 1;
     const ImVec2 size = ImGui::CalcTextSize(composed.c_str());
     const ImVec2 at{std::clamp(caret, from.x, std::max(from.x, from.x + width - size.x)),
                     from.y + ImGui::GetStyle().FramePadding.y};

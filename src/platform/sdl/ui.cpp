@@ -1,9 +1,10 @@
 #include "platform/sdl/ui.h"
 
 #include <ft2build.h>
-#include <imgui_freetype.h>
+#include <imgui_internal.h>
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <cstring>
 #include <map>
@@ -12,6 +13,7 @@
 #include FT_FREETYPE_H
 
 #include "platform/host/disk.h"
+#include "platform/sdl/imgui_versions.h"
 
 namespace vn {
 namespace {
@@ -29,7 +31,8 @@ class Current {
 
 struct FontFile {
   std::span<const uint8_t> data;
-  float emToLine = 1;  // the builder measures fonts by the line, we by the em square
+  // Of a line of letters, and of its part above their feet, by the em square.
+  float height = 1, rise = 1;
 };
 
 FontFile openFontFile(const FontPlace& place) {
@@ -41,7 +44,8 @@ FontFile openFontFile(const FontPlace& place) {
   if (FT_New_Memory_Face(library, data.data(), static_cast<FT_Long>(data.size()), place.index, &face) == 0) {
     file.data = data;
     if (face->units_per_EM > 0 && face->ascender > face->descender) {
-      file.emToLine = static_cast<float>(face->ascender - face->descender) / face->units_per_EM;
+      file.height = static_cast<float>(face->ascender - face->descender) / face->units_per_EM;
+      file.rise = static_cast<float>(face->ascender) / face->units_per_EM;
     }
   }
   FT_Done_FreeType(library);
@@ -54,9 +58,27 @@ const FontFile& fontFileOnce(const FontPlace& place) {
   return known != files.end() ? known->second : files.emplace(place, openFontFile(place)).first->second;
 }
 
+constexpr std::pair<ImGuiKey, SDL_Scancode> kEditing[] = {{ImGuiKey_LeftArrow, SDL_SCANCODE_LEFT},
+                                                          {ImGuiKey_RightArrow, SDL_SCANCODE_RIGHT},
+                                                          {ImGuiKey_UpArrow, SDL_SCANCODE_UP},
+                                                          {ImGuiKey_DownArrow, SDL_SCANCODE_DOWN},
+                                                          {ImGuiKey_PageUp, SDL_SCANCODE_PAGEUP},
+                                                          {ImGuiKey_PageDown, SDL_SCANCODE_PAGEDOWN},
+                                                          {ImGuiKey_Home, SDL_SCANCODE_HOME},
+                                                          {ImGuiKey_End, SDL_SCANCODE_END},
+                                                          {ImGuiKey_Delete, SDL_SCANCODE_DELETE},
+                                                          {ImGuiKey_Backspace, SDL_SCANCODE_BACKSPACE},
+                                                          {ImGuiKey_A, SDL_SCANCODE_A},
+                                                          {ImGuiKey_C, SDL_SCANCODE_C},
+                                                          {ImGuiKey_V, SDL_SCANCODE_V},
+                                                          {ImGuiKey_X, SDL_SCANCODE_X},
+                                                          {ImGuiKey_Y, SDL_SCANCODE_Y},
+                                                          {ImGuiKey_Z, SDL_SCANCODE_Z}};
+
 void setStyle(float height) {
   ImGuiStyle& style = ImGui::GetStyle();
   style = ImGuiStyle();
+  ImGui::StyleColorsLight();  // for all that is not named below
   const float unit = std::round(height / 4);
   style.WindowPadding = {unit * 5, unit * 5};
   style.FramePadding = {unit * 2, std::round(unit * 0.75f)};
@@ -116,34 +138,15 @@ void drawShadow(ImDrawList& draw, ImVec2 from, ImVec2 to, int width) {
 
 Ui::Ui(const JapaneseFonts& fonts) : fonts_(fonts) {
   for (int c = 0x20; c < 0x7F; ++c) characters_.set(static_cast<size_t>(c));
-  atlas_.Flags = ImFontAtlasFlags_NoBakedLines | ImFontAtlasFlags_NoMouseCursors;
-  atlas_.TexGlyphPadding = 1;
   ImGuiContext* before = ImGui::GetCurrentContext();
-  context_ = ImGui::CreateContext(&atlas_);
+  context_ = ImGui::CreateContext();
   {
     const Current here(context_);
     ImGuiIO& io = ImGui::GetIO();
     io.IniFilename = nullptr;
     io.BackendFlags = ImGuiBackendFlags_RendererHasVtxOffset;
     io.ConfigWindowsMoveFromTitleBarOnly = true;
-    std::fill(std::begin(io.KeyMap), std::end(io.KeyMap), -1);
-    const std::pair<ImGuiKey, SDL_Scancode> editing[] = {{ImGuiKey_LeftArrow, SDL_SCANCODE_LEFT},
-                                                         {ImGuiKey_RightArrow, SDL_SCANCODE_RIGHT},
-                                                         {ImGuiKey_UpArrow, SDL_SCANCODE_UP},
-                                                         {ImGuiKey_DownArrow, SDL_SCANCODE_DOWN},
-                                                         {ImGuiKey_PageUp, SDL_SCANCODE_PAGEUP},
-                                                         {ImGuiKey_PageDown, SDL_SCANCODE_PAGEDOWN},
-                                                         {ImGuiKey_Home, SDL_SCANCODE_HOME},
-                                                         {ImGuiKey_End, SDL_SCANCODE_END},
-                                                         {ImGuiKey_Delete, SDL_SCANCODE_DELETE},
-                                                         {ImGuiKey_Backspace, SDL_SCANCODE_BACKSPACE},
-                                                         {ImGuiKey_A, SDL_SCANCODE_A},
-                                                         {ImGuiKey_C, SDL_SCANCODE_C},
-                                                         {ImGuiKey_V, SDL_SCANCODE_V},
-                                                         {ImGuiKey_X, SDL_SCANCODE_X},
-                                                         {ImGuiKey_Y, SDL_SCANCODE_Y},
-                                                         {ImGuiKey_Z, SDL_SCANCODE_Z}};
-    for (const auto& [key, scancode] : editing) io.KeyMap[key] = scancode;
+    io.KeyRepeatDelay = FLT_MAX;  // keys repeat as the desktop repeats them
     io.GetClipboardTextFn = [](void*) -> const char* {
       static std::string text;
       char* got = SDL_GetClipboardText();
@@ -152,10 +155,6 @@ Ui::Ui(const JapaneseFonts& fonts) : fonts_(fonts) {
       return text.c_str();
     };
     io.SetClipboardTextFn = [](void*, const char* text) { SDL_SetClipboardText(text); };
-    io.ImeSetInputScreenPosFn = [](int x, int y) {
-      const SDL_Rect caret{x, y, 1, static_cast<int>(ImGui::GetFontSize())};
-      SDL_SetTextInputRect(&caret);
-    };
   }
   ImGui::SetCurrentContext(before);
 }
@@ -195,10 +194,10 @@ void Ui::handle(const SDL_Event& event) {
     case SDL_KEYUP: {
       const SDL_Scancode key = event.key.keysym.scancode;
       const SDL_Keymod mods = static_cast<SDL_Keymod>(event.key.keysym.mod);
-      io.KeyCtrl = (mods & KMOD_CTRL) != 0;
-      io.KeyShift = (mods & KMOD_SHIFT) != 0;
-      io.KeyAlt = (mods & KMOD_ALT) != 0;
-      io.KeysDown[key] = event.type == SDL_KEYDOWN;
+      tellModifiers((mods & KMOD_CTRL) != 0, (mods & KMOD_SHIFT) != 0, (mods & KMOD_ALT) != 0);
+      for (const auto& [editing, scancode] : kEditing) {
+        if (scancode == key) tellKey(editing, event.type == SDL_KEYDOWN);
+      }
       // A key that is still down from before answers nothing.
       const bool answers = key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER || key == SDL_SCANCODE_SPACE ||
                            key == SDL_SCANCODE_ESCAPE;
@@ -241,8 +240,14 @@ bool Ui::describe(Size size, const std::function<void()>& draw) {
     pressedKeys_.clear();
     ++settled;
   }
-  wantsText_ = io.WantTextInput;
+  // What the library itself tells is one run old, and letters that are typed meanwhile would be lost.
+  wantsText_ = ImGui::GetCurrentContext()->WantTextInputNextFrame == 1;
   overText_ = ImGui::GetMouseCursor() == ImGuiMouseCursor_TextInput;
+  // An input method opens its list at the text cursor.
+  const ImVec2 at = caretPlace();
+  const SDL_Rect caret{static_cast<int>(at.x), static_cast<int>(at.y), wantsText_, fontHeight_ * 4 / 3};
+  if (wantsText_ && !SDL_RectEquals(&caret, &caret_)) SDL_SetTextInputRect(&caret);
+  caret_ = caret;
   return keep(*ImGui::GetDrawData());
 }
 
@@ -258,40 +263,19 @@ void Ui::buildGlyphs() {
   }
   ranges.push_back(0);
 
-  atlas_.Clear();
-  atlas_.FontBuilderIO = ImGuiFreeType::GetBuilderForFreeType();
-  const auto add = [&](const FontPlace& place, unsigned int flags) {
+  const auto height = static_cast<float>(fontHeight_);
+  const auto font = [&](const FontPlace& place, bool bold) {
     const FontFile& file = fontFileOnce(place);
-    if (file.data.empty()) return atlas_.AddFontDefault();
-    ImFontConfig config;
-    config.FontBuilderFlags = ImGuiFreeTypeBuilderFlags_NoAutoHint | flags;
-    config.PixelSnapH = true;
-    config.FontNo = place.index;
-    return atlas_.AddFontFromMemoryTTF(const_cast<uint8_t*>(file.data.data()), static_cast<int>(file.data.size()),
-                                       static_cast<float>(fontHeight_) * file.emToLine, &config, ranges.Data);
+    return UiFont{file.data, place.index, bold, height * file.height, height * file.rise};
   };
-  add(fonts_.proportional, 0);
-  bold_ = add(fonts_.proportional, ImGuiFreeTypeBuilderFlags_Bold);
-  fixed_ = fixedWanted_ ? add(fonts_.fixed, 0) : nullptr;
-  atlas_.Build();
-  // What the atlas does not own it copies, and what it owns it frees: so it owned the files until now.
-  for (ImFontConfig& used : atlas_.ConfigData) {
-    const auto isOurs = [&](const FontPlace& place) { return used.FontData == fontFileOnce(place).data.data(); };
-    if (isOurs(fonts_.proportional) || (fixedWanted_ && isOurs(fonts_.fixed))) used.FontData = nullptr;
-  }
-  // Lines stand apart by a third of the characters' height, and each character in the middle of its line.
-  const auto line = std::round(static_cast<float>(fontHeight_) * 4 / 3);
-  for (ImFont* font : atlas_.Fonts) {
-    const float shift = std::round((line - font->FontSize) / 2);
-    for (ImFontGlyph& glyph : font->Glyphs) {
-      glyph.Y0 += shift;
-      glyph.Y1 += shift;
-    }
-    font->FontSize = line;
-  }
+  std::vector<UiFont> fonts{font(fonts_.proportional, false), font(fonts_.proportional, true)};
+  if (fixedWanted_) fonts.push_back(font(fonts_.fixed, false));
+  const std::vector<ImFont*> built = buildFonts(fonts, std::round(height * 4 / 3), ranges.Data);
+  bold_ = built[1];
+  fixed_ = fixedWanted_ ? built[2] : nullptr;
   glyphsMissing_ = false;
   dropTexture();
-  setStyle(static_cast<float>(fontHeight_));
+  setStyle(height);
 }
 
 ImFont* Ui::fixed() {
@@ -356,7 +340,8 @@ void Ui::render(SDL_Renderer* renderer) {
   if (!texture_) {
     unsigned char* pixels;
     int width, height;
-    atlas_.GetTexDataAsRGBA32(&pixels, &width, &height);
+    const Current here(context_);
+    ImGui::GetIO().Fonts->GetTexDataAsRGBA32(&pixels, &width, &height);
     texture_ = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, width, height);
     if (!texture_) return;
     SDL_UpdateTexture(texture_, nullptr, pixels, width * 4);

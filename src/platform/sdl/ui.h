@@ -70,12 +70,12 @@ class Ui {
   bool keep(const ImDrawData& data);
 
   ImGuiContext* context_;
-  ImFontAtlas atlas_;
   ImFont *bold_ = nullptr, *fixed_ = nullptr;
   const JapaneseFonts fonts_;
   int32_t fontHeight_ = 16;
   std::bitset<0x10000> characters_;
   bool glyphsMissing_ = true, fixedWanted_ = false, wantsText_ = false, overText_ = false;
+  SDL_Rect caret_{};  // as SDL was told; without width while nothing is written
   uint64_t lastTime_ = 0;
 
   std::vector<SDL_Scancode> pressedKeys_;
