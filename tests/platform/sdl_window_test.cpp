@@ -391,7 +391,7 @@ TEST_F(SdlWindowTest, QuestionsAreAnsweredByMouseAndKeyboardOverThePicture) {
 TEST_F(SdlWindowTest, TextIsWrittenBeforeThereIsAWindow) {
   std::thread player([&] {
     screen_.waitForColor(kMarkedButton);
-    screen_.act("key End type --delay 50 xyz");
+    screen_.act("key End type --delay 0 xyz");
     screen_.act("key Return");
   });
   TextRequest request;
@@ -535,9 +535,8 @@ TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) 
   request.name = "long name";
   std::thread writer([&] {
     screen_.waitForColor(kMarkedButton);
-    screen_.act("key ctrl+a type --delay 50 deep");
-    screen_.act("key Return key shift+Tab key Down key Tab");
-    screen_.act("type --delay 50 new");
+    screen_.act("key ctrl+a type --delay 0 deep");
+    screen_.act("key Return key shift+Tab key Down key Tab type --delay 0 new");
     screen_.act("key Return");
   });
   EXPECT_EQ(dialogs().saveFile(request), (folder / "deep/new.sav").string());
@@ -566,6 +565,30 @@ TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) 
   EXPECT_EQ(dialogs().saveFile(request), (folder / "b.sav").string());
   saver.join();
   fs::remove_all(folder);
+}
+
+// Who types fast has not yet let the Tab key go, and on a busy machine all of it comes at once.
+TEST_F(SdlWindowTest, NothingIsLostThatIsTypedRightBehindATab) {
+  openWithPicture({800, 600});
+  FileRequest request;
+  request.folder = std::filesystem::temp_directory_path().string();
+  request.name = "old";
+  for (const bool busy : {false, true}) {
+    std::thread writer([&] {
+      screen_.waitForColor(kMarkedButton);
+      screen_.act("key shift+Tab");
+      EXPECT_TRUE(screen_.waitFor([] { return !SDL_IsTextInputActive(); }));  // the keyboard has left the field
+      const auto type = [&] {
+        screen_.act("keydown Tab type --delay 0 newxx");
+        screen_.act("keyup Tab key --delay 0 BackSpace BackSpace");
+      };
+      busy ? static_cast<void>(window().callOnWindowThread(type)) : type();
+      screen_.act("type --delay 0 est");
+      screen_.act("key Return");
+    });
+    EXPECT_EQ(dialogs().saveFile(request), request.folder + "/newest") << busy;
+    writer.join();
+  }
 }
 
 TEST_F(SdlWindowTest, ATerminationSignalAnswersWithCancelAndTheCloseButtonWaits) {

@@ -14,6 +14,13 @@ namespace {
 // pointer was before it was moved.
 constexpr uint32_t kBlink = 400, kDoubleClick = 400;
 
+// On a busy machine a Tab comes together with what is typed into the field that it leads to, and SDL makes text of keys
+// before anybody has seen the Tab.
+int SDLCALL expectText(void*, SDL_Event* event) {
+  if (event->type == SDL_KEYDOWN && event->key.keysym.scancode == SDL_SCANCODE_TAB) SDL_StartTextInput();
+  return 0;
+}
+
 }  // namespace
 
 Dialog::Dialog(SdlWindow& window) : window_(window), ui_(window.fontFiles()) {}
@@ -21,7 +28,10 @@ Dialog::Dialog(SdlWindow& window) : window_(window), ui_(window.fontFiles()) {}
 Dialog::~Dialog() {
   ui_.dropTexture();
   if (screen_) std::erase(screen_->layers, &ui_);
-  if (begun_) window_.endModal(*this);
+  if (begun_) {
+    SDL_DelEventWatch(expectText, this);
+    window_.endModal(*this);
+  }
 }
 
 std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
@@ -36,6 +46,7 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
   }
   screen_->layers.push_back(&ui_);
   window_.beginModal(*this);
+  SDL_AddEventWatch(expectText, this);
   begun_ = true;
   describe();
   if (pointer) {
@@ -44,6 +55,8 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
     movedPointer_ = SDL_GetTicks();
   }
   while (!answered()) {
+    // Only here, since it forgets texts that have come and wait for their turn.
+    if (!ui_.wantsText() && SDL_IsTextInputActive()) SDL_StopTextInput();
     window_.pump(ui_.wantsText() ? kBlink : kForever);
     if (!answered()) window_.askToClose();
     if (!own_ && window_.screen() != screen_) {  // the window was closed below the dialog
@@ -97,9 +110,7 @@ void Dialog::describe() {
   const bool changed = ui_.describe(described_, [this] { drawPanel(); });
   stale_ = false;
   // Asked anew each time: a dialog above this one may have changed it.
-  if (ui_.wantsText() != (SDL_IsTextInputActive() == SDL_TRUE)) {
-    ui_.wantsText() ? SDL_StartTextInput() : SDL_StopTextInput();
-  }
+  if (ui_.wantsText() && !SDL_IsTextInputActive()) SDL_StartTextInput();
   window_.cursors().lend(ui_.overText() ? Cursor::kText : Cursor::kArrow);
   if (!changed && !exposed_) return;
   exposed_ = false;
