@@ -60,7 +60,7 @@ double Args::real(int i) const {
 }
 
 bool Args::hasText(int i) const {
-  if (first_) return word(i) != 0 && !absent(i);
+  if (first_) return word(i) != 0 && !isNone(i);
   const ArgValue* value = native(i);
   const auto* text = value ? std::get_if<std::string_view>(value) : nullptr;
   return text && text->data();
@@ -72,7 +72,7 @@ std::string_view Args::text(int i) const {
 }
 
 Out Args::out(int i) const {
-  if (first_) return {world_->memory, absent(i) ? 0 : word(i)};
+  if (first_) return {world_->memory, isNone(i) ? 0 : word(i)};
   const ArgValue* value = native(i);
   const auto* target = value ? std::get_if<int32_t*>(value) : nullptr;
   return Out(target ? *target : nullptr);

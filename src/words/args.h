@@ -2,7 +2,8 @@
 // words: numbers, addresses of texts and of variables, handles; a double takes two words. The engine starts the same
 // effects itself and then gives native values, which stand at the same positions.
 //
-// No count is passed by scripts: reads are checked by memory. 0 means none; kLeftOut and -1 mark absent arguments.
+// No count is passed by scripts: reads are checked by memory. 0 means none; kLeftOut marks what is left out, and
+// mostly all behind it.
 #pragma once
 
 #include <string>
@@ -74,11 +75,13 @@ class Args {
   Word word(int i) const { return first_ ? world_->memory.word(first_ + 4 * i) : nativeWord(i); }
   int32_t number(int i) const { return static_cast<int32_t>(word(i)); }
   uint8_t byte(int i) const { return static_cast<uint8_t>(word(i)); }
-  bool flag(int i) const { return word(i) != 0 && word(i) != kLeftOut; }  // one that is left out is not set
-  float single(int i) const;                                              // a float's bits in one word
-  double real(int i) const;                                               // a double over the words i and i + 1
-  bool absent(int i) const { return word(i) == kLeftOut || word(i) == 0xFFFFFFFF; }
-  int32_t numberOr(int i, int32_t otherwise) const { return absent(i) ? otherwise : number(i); }
+  bool flag(int i) const { return word(i) != 0 && !leftOut(i); }  // one that is left out is not set
+  float single(int i) const;                                      // a float's bits in one word
+  double real(int i) const;                                       // a double over the words i and i + 1
+  bool leftOut(int i) const { return word(i) == kLeftOut; }
+  int32_t numberOr(int i, int32_t otherwise) const { return leftOut(i) ? otherwise : number(i); }
+  // Where -1 is no number but says the same: of texts, objects, variables, and where a group of words begins.
+  bool isNone(int i) const { return leftOut(i) || word(i) == 0xFFFFFFFF; }
 
   bool hasText(int i) const;           // neither 0 nor absent
   std::string_view text(int i) const;  // empty when there is none

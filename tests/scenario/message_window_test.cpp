@@ -507,6 +507,10 @@ TEST_F(MessageWindowTest, LooksAreSetByCommands) {
   EXPECT_EQ(window->insets().left, 5);
   EXPECT_EQ(call("CmdSetWindowTextLayout", {window, 1, 3, 2, 0}), 1);
   EXPECT_FALSE(window->layout.wrap);
+  EXPECT_EQ(call("CmdSetWindowTextLayout", {window, 1, -1, -1, 0, 2, -1}), 1);
+  EXPECT_EQ(window->layout.rubyGap, -1) << "all gaps may be smaller than nothing";
+  EXPECT_EQ(call("CmdSetWindowTextLayout", {window, 1, 3, 2, 0, 65535}), 1);
+  EXPECT_EQ(window->layout.rubyGap, -1) << "left out, it stays";
   EXPECT_EQ(call("CmdSetWindowTextColour", {window, 0xFF0000}), 1);
   start("山");
   frame();

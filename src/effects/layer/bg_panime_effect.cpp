@@ -28,7 +28,7 @@ int BgPanimeEffect::Start(StageCanvas* page, const Args& args) {
     Finish();
     return -1;
   }
-  if (!args.absent(2)) {
+  if (!args.isNone(2)) {
     if (args.flag(3)) {
       const bool second = args.flag(4);
       const Size screen = background_.screen();
@@ -53,7 +53,7 @@ int BgPanimeEffect::Start(StageCanvas* page, const Args& args) {
     stage.hideSecond = stage.hideSecond || hidesSecond_;
     if (!fills_) stage.SetBackgroundImage(composed_.get(), 0, 0, true);
   }
-  way_.loops = !args.absent(2) && args.flag(5);
+  way_.loops = !args.isNone(2) && args.flag(5);
   drawsWhileIdle_ = args.flag(6);
   show({way_.path.keys()[0].x, way_.path.keys()[0].y});
   return 0;

@@ -54,7 +54,7 @@ int32_t CmdReloadImageSet(Game& game, const Args& args) {
 // late, whether it goes after its last frame, milliseconds before it is seen]
 int32_t CmdStartImageSetAnimation(Game& game, const Args& args) {
   FrameAnimation::Options options{.cycles = args.number(3)};
-  if (!args.absent(4)) {
+  if (!args.isNone(4)) {
     options.priority = args.word(4);
     options.offset = {args.number(5), args.number(6)};
     options.catchUp = args.flag(7);
@@ -127,7 +127,7 @@ constexpr int32_t kNoTarget = 1;
 int32_t load(Game& game, ImageStrip& strip, const Args& args, ImageStrip::Settings& settings) {
   bool eightBit = false;
   int32_t colorKey = -1;
-  if (!args.absent(9)) {
+  if (!args.isNone(9)) {
     settings.blend = args.flag(9);
     eightBit = args.flag(10);
     colorKey = args.number(11);
@@ -155,7 +155,7 @@ int32_t CmdResetListedRecord(Game& game, const Args& args) {
   ImageStrip::Settings settings = stripSettings(rest);
   if (!settings.target && !settings.sprite) return kNoTarget;
   game.frameTasks.CancelUsing(strip);
-  if (rest.absent(7)) return strip->LoadFromFile(game.images, rest.text(0), false, -1, settings);
+  if (rest.isNone(7)) return strip->LoadFromFile(game.images, rest.text(0), false, -1, settings);
   settings.loopMode = rest.byte(7);
   settings.endMode = rest.number(8);
   return load(game, *strip, rest, settings);

@@ -11,7 +11,7 @@ namespace {
 // x, y and the source rectangle, from argument `i` on. Without x the whole source is drawn at the corner.
 struct Place {
   Place(const Args& args, int i) {
-    if (args.word(i) == kLeftOut) return;
+    if (args.leftOut(i)) return;
     x = args.number(i);
     y = args.number(i + 1);
     source = OptionalRect(args, i + 2);
@@ -24,7 +24,7 @@ struct Place {
 
 // Width, height, x, y and the source rectangle. Without a width the source covers the whole surface.
 struct StretchedPlace {
-  StretchedPlace(const Args& args, int i) : given(args.word(i) != kLeftOut) {
+  StretchedPlace(const Args& args, int i) : given(!args.leftOut(i)) {
     if (!given) return;
     wanted = {args.number(i), args.number(i + 1)};
     x = args.number(i + 2);

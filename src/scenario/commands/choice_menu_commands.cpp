@@ -20,7 +20,7 @@ int32_t withMenu(const Args& args, int32_t none, Use use) {
 int32_t CmdCreateWidgetKind6(Game& game, const Args& args) {
   const ChoiceMenu* menu =
       game.widgets.CreateChoiceMenu(args.number(0), args.number(1), {args.number(2), args.number(3)}, args.number(4),
-                                    args.object<GlyphFont>(5), args.absent(6) ? 0 : args.word(6));
+                                    args.object<GlyphFont>(5), args.isNone(6) ? 0 : args.word(6));
   return handleOfMade(args, menu);
 }
 
@@ -44,7 +44,7 @@ int32_t CmdKind6SetContent(Game&, const Args& args) {
                                           given.has(first + 1) && args.word(first + 1) == kApart};
     };
     ChoicePictures<std::string_view> names{.choice = layers(4)};
-    if (given.has(7) && !args.absent(7)) {
+    if (given.has(7) && !args.isNone(7)) {
       names.header = layers(7);
       names.footer = layers(10);
     }
@@ -68,7 +68,7 @@ int32_t CmdKind6SetColours(Game&, const Args& args) {
   return withMenu(args, 0, [&](ChoiceMenu& menu) {
     for (int i = 0; i < 3; ++i) {
       uint32_t& color = menu.inks[static_cast<int>(kLooks[i])].color;
-      if (!args.absent(i + 1)) color = args.word(i + 1);
+      if (!args.isNone(i + 1)) color = args.word(i + 1);
     }
     menu.inks[static_cast<int>(ChoiceLook::kDisabled)].color = 0x909090;
     return 1;
@@ -80,8 +80,8 @@ int32_t CmdKind6SetFrame(Game&, const Args& args) {
   return withMenu(args, 0, [&](ChoiceMenu& menu) {
     for (int i = 0; i < 3; ++i) {
       ChoiceInk& ink = menu.inks[static_cast<int>(kLooks[i])];
-      if (!args.absent(2 * i + 1)) ink.top = args.word(2 * i + 1);
-      if (!args.absent(2 * i + 2)) ink.bottom = args.word(2 * i + 2);
+      if (!args.isNone(2 * i + 1)) ink.top = args.word(2 * i + 1);
+      if (!args.isNone(2 * i + 2)) ink.bottom = args.word(2 * i + 2);
     }
     ChoiceInk& disabled = menu.inks[static_cast<int>(ChoiceLook::kDisabled)];
     disabled.top = 0xB0B0B0;
@@ -107,11 +107,11 @@ int32_t CmdKind6Draw(Game&, const Args& args) {
     const GivenArgs given(args, 2, 9);
     item.text = args.text(1);
     item.tip = given.text(2);
-    if (given.has(3) && !args.absent(3)) {
+    if (given.has(3) && !args.isNone(3)) {
       item.disabled = args.flag(3);
       item.value = given.number(4, -1);
       item.text1 = given.text(5);
-      item.value2 = given.number(6, 0);
+      item.value2 = std::max(given.number(6, 0), 0);  // -1: none
       item.text3 = given.text(7);
       item.activated = given.out(8);
       item.hovered = given.out(9);

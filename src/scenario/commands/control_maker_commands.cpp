@@ -16,7 +16,7 @@ SurfaceSprite::Frames frames(const Args& args, int i) {
 // x, y, width, height [a frame for the disabled button, text, font, priority]
 int32_t CmdCreateTextSprite(Game& game, const Args& args) {
   const Rect bounds = Rect::at(args.number(0), args.number(1), args.number(2), args.number(3));
-  const bool plain = args.absent(4);
+  const bool plain = args.isNone(4);
   return handleOfMade(args, plain ? game.widgets.CreateTextSprite(bounds, false, {}, nullptr, 0)
                                   : game.widgets.CreateTextSprite(bounds, args.flag(4), args.text(5),
                                                                   args.object<TextFont>(6), args.word(7)));
@@ -25,7 +25,7 @@ int32_t CmdCreateTextSprite(Game& game, const Args& args) {
 // x, y, picture [frames for the disabled and the pressed button, blend method, colour key x and y, priority]
 int32_t CmdCreateSurfaceSprite(Game& game, const Args& args) {
   PictureLook look{.x = args.number(0), .y = args.number(1)};
-  if (args.absent(3))
+  if (args.isNone(3))
     return handleOfMade(args, game.widgets.CreateSurfaceSprite(args.text(2), {.pressed = true}, look, 0));
   look.blendMethod = args.byte(5);
   look.keyX = args.number(6);
@@ -38,7 +38,7 @@ int32_t CmdCreateImageRefSprite(Game& game, const Args& args) {
   DibSurface* image = surface(args);
   if (!image) return kNoPicture;
   PictureLook look{.x = args.number(0), .y = args.number(1)};
-  if (args.absent(3)) return handleOfMade(args, game.widgets.CreateImageRefSprite(image, {.pressed = true}, look, 0));
+  if (args.isNone(3)) return handleOfMade(args, game.widgets.CreateImageRefSprite(image, {.pressed = true}, look, 0));
   look.blendMethod = args.byte(5);
   return handleOfMade(args, game.widgets.CreateImageRefSprite(image, frames(args, 3), look, args.word(6)));
 }
@@ -47,7 +47,7 @@ int32_t CmdCreateImageRefSprite(Game& game, const Args& args) {
 int32_t CmdCreateWidgetObject(Game& game, const Args& args) {
   PictureLook look{.x = args.number(0), .y = args.number(1)};
   ToggleButton::Kind kind{.type = args.byte(3)};
-  if (args.absent(4)) return handleOfMade(args, game.widgets.CreateWidgetObject(args.text(2), kind, look, 0));
+  if (args.isNone(4)) return handleOfMade(args, game.widgets.CreateWidgetObject(args.text(2), kind, look, 0));
   kind.disabledFrames = args.flag(4);
   kind.leader = args.object<ToggleButton>(5);
   look.blendMethod = args.byte(6);
@@ -62,7 +62,7 @@ int32_t CmdCreateWidgetFromSurface(Game& game, const Args& args) {
   if (!image) return kNoPicture;
   PictureLook look{.x = args.number(0), .y = args.number(1)};
   ToggleButton::Kind kind{.type = args.byte(3)};
-  if (args.absent(4)) return handleOfMade(args, game.widgets.CreateWidgetObjectFromImage(image, kind, look, 0));
+  if (args.isNone(4)) return handleOfMade(args, game.widgets.CreateWidgetObjectFromImage(image, kind, look, 0));
   kind.disabledFrames = args.flag(4);
   kind.leader = args.object<ToggleButton>(5);
   look.blendMethod = args.byte(6);
@@ -81,7 +81,7 @@ int32_t CmdCreateSurfaceImageWidget(Game& game, const Args& args) {
   constexpr int32_t kThickness = 16;
   const Point at{args.number(0), args.number(1)};
   const bool vertical = args.flag(2);
-  if (args.absent(3)) return handleOfMade(args, game.widgets.CreateScrollBar(at, vertical, kThickness, {}, 0));
+  if (args.isNone(3)) return handleOfMade(args, game.widgets.CreateScrollBar(at, vertical, kThickness, {}, 0));
   const ScrollBar::Colors colors{args.word(4), args.word(5), args.word(6), args.word(7), args.word(8)};
   return handleOfMade(args, game.widgets.CreateScrollBar(at, vertical, args.number(3), colors, args.word(9)));
 }
@@ -92,12 +92,12 @@ int32_t CmdCreateSurfaceImageWidgetEx(Game& game, const Args& args) {
   PictureLook look{.x = args.number(0), .y = args.number(1)};
   ScrollBar::Pictures pictures{.thumb = {args.text(4)}, .inset = {args.number(2), args.number(3)}};
   bool vertical = true;
-  if (!args.absent(5)) {
+  if (!args.isNone(5)) {
     pictures.thumb = {args.text(4), args.number(5), args.number(6)};
     pictures.track = {args.text(7), args.number(8), args.number(9)};
     pictures.firstArrow = args.text(10);
     pictures.secondArrow = args.text(11);
-    if (!args.absent(12)) {
+    if (!args.isNone(12)) {
       pictures.disabledFrame = args.flag(12);
       vertical = args.flag(13);
       look.blendMethod = args.byte(14);
@@ -111,7 +111,7 @@ int32_t CmdCreateSurfaceImageWidgetEx(Game& game, const Args& args) {
 // x, y, width, height [x and y where keys put the pointer, whether it answers the pointer, and clicks]
 int32_t CmdCreateHotSpot(Game& game, const Args& args) {
   const Rect bounds = Rect::at(args.number(0), args.number(1), args.number(2), args.number(3));
-  if (args.absent(4)) return handleOfMade(args, game.widgets.CreateHotSpot(bounds, {-1, -1}, false, false));
+  if (args.isNone(4)) return handleOfMade(args, game.widgets.CreateHotSpot(bounds, {-1, -1}, false, false));
   return handleOfMade(args,
                       game.widgets.CreateHotSpot(bounds, {args.number(4), args.number(5)}, args.flag(6), args.flag(7)));
 }
@@ -127,7 +127,7 @@ int32_t CmdCreateListContainer(Game& game, const Args& args) {
                             .barLength = args.number(8),
                             .barAt = {args.number(9), args.number(10)},
                             .lineGap = 3};
-  if (args.absent(11)) return handleOfMade(args, game.widgets.CreateCheckListBox(setup, 0));
+  if (args.isNone(11)) return handleOfMade(args, game.widgets.CreateCheckListBox(setup, 0));
   setup.barBlendMethod = args.byte(11);
   setup.icons = args.text(12);
   setup.lineGap = args.number(13);

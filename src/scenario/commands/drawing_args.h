@@ -10,13 +10,8 @@
 
 namespace vn {
 
-// Any number, also -1, unless it is left out.
-inline int32_t numberAt(const Args& args, int i, int32_t otherwise = 0) {
-  return args.word(i) == kLeftOut ? otherwise : args.number(i);
-}
-
 // A byte that is not 0, unless it is left out.
-inline bool byteIsSet(const Args& args, int i) { return args.word(i) != kLeftOut && args.byte(i) != 0; }
+inline bool byteIsSet(const Args& args, int i) { return !args.leftOut(i) && args.byte(i) != 0; }
 
 inline DibSurface* surfaceAt(const Args& args, int i) { return ResolveSurface(args.object<EngineBitmap>(i)); }
 
@@ -28,7 +23,7 @@ inline Rect rectAt(const Args& args, int i) {
 class OptionalRect {
  public:
   OptionalRect() = default;
-  OptionalRect(const Args& args, int i) : given_(args.word(i) != kLeftOut), rect_(given_ ? rectAt(args, i) : Rect{}) {}
+  OptionalRect(const Args& args, int i) : given_(!args.leftOut(i)), rect_(given_ ? rectAt(args, i) : Rect{}) {}
   const Rect* get() const { return given_ ? &rect_ : nullptr; }
 
  private:

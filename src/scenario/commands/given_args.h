@@ -10,7 +10,7 @@ class GivenArgs {
  public:
   // From number `first` on, at most `count`.
   GivenArgs(const Args& args, int first, int count) : args_(args), end_(first) {
-    while (end_ < first + count && args.word(end_) != kLeftOut) ++end_;
+    while (end_ < first + count && !args.leftOut(end_)) ++end_;
   }
   bool has(int i) const { return i < end_; }
   int32_t number(int i, int32_t otherwise) const { return has(i) ? args_.numberOr(i, otherwise) : otherwise; }

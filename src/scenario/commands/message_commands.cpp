@@ -65,15 +65,15 @@ template <class Draw>
 int32_t drawElsewhere(const Args& args, int first, Draw draw) {
   constexpr uint8_t kAsBound = 255;
   TextDrawer::Elsewhere elsewhere;
-  if (args.word(first) == kLeftOut) return draw(elsewhere);
-  if (args.word(first) != 0 && !args.absent(first)) {
+  if (args.leftOut(first)) return draw(elsewhere);
+  if (args.word(first) != 0 && !args.isNone(first)) {
     elsewhere.target = ResolveSurface(args.object<EngineBitmap>(first));
     if (!elsewhere.target) return -1;
   }
   if (args.byte(first + 1) != kAsBound) {
     elsewhere.withAlpha = args.byte(first + 1) != 0;
     elsewhere.font = args.object<GlyphFont>(first + 2);
-    if (!elsewhere.font && args.word(first + 2) != 0 && !args.absent(first + 2)) return -2;
+    if (!elsewhere.font && args.word(first + 2) != 0 && !args.isNone(first + 2)) return -2;
   }
   return draw(elsewhere);
 }

@@ -17,7 +17,7 @@ class MotionArgs {
  public:
   MotionArgs(const Args& args, bool counted, int options) : args_(args), counted_(counted), options_(options) {}
 
-  bool hasOptions() const { return !args_.absent(group()); }
+  bool hasOptions() const { return !args_.isNone(group()); }
   uint8_t option(int i) const { return args_.byte(group() + i); }
   bool flag(int i) const { return args_.flag(group() + i); }
   MotionTiming timing() const {

@@ -81,7 +81,7 @@ int32_t CmdCreatePatternObject(Game& game, const Args& args) {
   auto* const target = args.object<SurfaceImage>(0);
   if (!target && args.word(0) != 0) return 0;
   auto made = std::make_unique<PatternTransitionObject>();
-  const bool placed = args.word(3) != kLeftOut;
+  const bool placed = !args.leftOut(3);
   const auto number = [&](int i) { return placed ? args.number(i) : 0; };
   const int code = made->Init(target, args.object<SurfaceImage>(1), args.number(2), number(3), number(4), number(5));
   return code == 0 ? add(game, std::move(made)) : 0;
@@ -96,7 +96,7 @@ using Attach = int (PriorityRegistry::*)(RegistryMember*, uint32_t priority, uin
 int32_t attach(Game& game, const Args& args, Attach attach) {
   const bool last = args.number(1) == -1;
   return (game.display.primitives.*attach)(args.object<RegistryMember>(0), last ? 0 : args.word(1),
-                                           last ? uint8_t{0} : static_cast<uint8_t>(numberAt(args, 2)));
+                                           last ? uint8_t{0} : static_cast<uint8_t>(args.numberOr(2, 0)));
 }
 int32_t CmdAttachAfterEqual(Game& game, const Args& args) {
   return attach(game, args, &PriorityRegistry::AddAfterEqual);
@@ -123,18 +123,18 @@ int32_t CmdIsDisplayVisible(Game&, const Args& args) {
   return with(args, 0, [](RegistryMember& object) { return object.IsVisible(); });
 }
 int32_t CmdSetVisibleWhere(Game& game, const Args& args) {
-  const bool any = args.word(1) == kLeftOut;
+  const bool any = args.leftOut(1);
   game.display.primitives.CallAll(args.word(0) & 1, any ? PriorityRegistry::kAnyPriority : args.word(1),
-                                  any || args.word(2) == kLeftOut ? PriorityRegistry::kAnyTag : args.byte(2));
+                                  any || args.leftOut(2) ? PriorityRegistry::kAnyTag : args.byte(2));
   return 0;
 }
 int32_t CmdSetPriorityAfterEqual(Game& game, const Args& args) {
   return game.display.primitives.SetPriorityAfterEqual(args.object<RegistryMember>(0), args.word(1),
-                                                       numberAt(args, 2) & 1);
+                                                       args.numberOr(2, 0) & 1);
 }
 int32_t CmdSetPriorityBeforeEqual(Game& game, const Args& args) {
   return game.display.primitives.SetPriorityBeforeEqual(args.object<RegistryMember>(0), args.word(1),
-                                                        numberAt(args, 2) & 1);
+                                                        args.numberOr(2, 0) & 1);
 }
 
 // Any primitive

@@ -74,8 +74,7 @@ int32_t CmdReadSlotInfo(Game& game, const Args& args) {
   if (args.hasText(kTitle)) args.putText(kTitle, info.header.title.view(), kTitleBytes);
   const std::string_view message = info.header.message.view();
   if (args.hasText(kMessage))
-    args.putText(kMessage, args.numberOr(kLines, 0) ? info.header.MessageInLines() : std::string(message),
-                 kMessageBytes);
+    args.putText(kMessage, args.flag(kLines) ? info.header.MessageInLines() : std::string(message), kMessageBytes);
   if (args.hasText(kDate)) args.putText(kDate, info.date, kDateBytes);
   return 0;
 }

@@ -24,7 +24,7 @@ bool busy(const Game& game) {
 int openScene(Game& game, const Args& args) {
   constexpr int kCanvas = 2;
   StageCanvas* canvas = nullptr;
-  if (args.word(kCanvas) != 0 && !args.absent(kCanvas)) {
+  if (args.word(kCanvas) != 0 && !args.isNone(kCanvas)) {
     canvas = args.object<SceneOverlayCanvas>(kCanvas);
     if (!canvas) return 1;
   }
@@ -108,7 +108,7 @@ int32_t CmdApplyTextSettings(Game& game, const Args& args) {
   if (args.byte(kOnlyChanged) != 0 && !changed) return 0;
   if (game.scene && game.scene->windows.created()) {
     game.scene->windows.ApplySettings(
-        {.choices = args.word(kWindow) != 0 && !args.absent(kWindow), .fonts = fonts, .history = history});
+        {.choices = args.word(kWindow) != 0 && !args.isNone(kWindow), .fonts = fonts, .history = history});
   } else if (!game.scene) {
     if (auto* window = args.object<UiWindow>(kWindow))
       window->SetWindowColor(config.windowTint, config.windowColor, config.windowAlpha, false);

@@ -69,7 +69,7 @@ int32_t CmdSetSoundKindLevel(Game& game, const Args& args) {
 
 // The file at argument `i`, then the loop flag and the lead-in; an absent flag means looped, without lead-in.
 BgmRequest requestedBgm(const Args& args, int i) {
-  if (args.absent(i + 1)) return {args.text(i), {}, true};
+  if (args.isNone(i + 1)) return {args.text(i), {}, true};
   return {args.text(i), args.text(i + 2), args.flag(i + 1)};
 }
 
@@ -105,7 +105,7 @@ int32_t CmdFadeOutBgm(Game& game, const Args& args) { return game.channels.FadeO
 
 int32_t CmdCrossFadeBgm(Game& game, const Args& args) {
   const uint32_t time = args.word(0);
-  const bool more = !args.absent(2) && !args.absent(4);
+  const bool more = !args.isNone(2) && !args.isNone(4);
   return game.channels.CrossFadeBgm(game.passTasks, time, more ? args.word(4) : time, requestedBgm(args, 1),
                                     more ? args.numberOr(5, -1) : -1);
 }

@@ -24,7 +24,7 @@ int32_t create(Game& game, Make make) {
 }
 int32_t CmdCreateSprite(Game& game, const Args& args) {
   return create<Sprite>(game, [&](Sprite& made) {
-    return made.SetImage(surfaceAt(args, 0), OptionalRect(args, 1).get(), numberAt(args, 5), numberAt(args, 6));
+    return made.SetImage(surfaceAt(args, 0), OptionalRect(args, 1).get(), args.numberOr(5, 0), args.numberOr(6, 0));
   });
 }
 int32_t CmdCreateSpriteCopy(Game& game, const Args& args) {

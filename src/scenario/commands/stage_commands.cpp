@@ -38,7 +38,7 @@ int32_t insert(const Args& args, Insert insert) {
   return withStage(args, -1, [&](DrawStage& stage) {
     if (args.number(2) == -1) return (stage.mainList.*insert)(node(args), 0, 0);
     DrawList* const list = args.flag(4) ? stage.secondList() : &stage.mainList;
-    return list ? (list->*insert)(node(args), args.word(2), numberAt(args, 3)) : 4;
+    return list ? (list->*insert)(node(args), args.word(2), args.numberOr(3, 0)) : 4;
   });
 }
 int32_t CmdInsertNode(Game&, const Args& args) { return insert(args, &DrawList::Insert); }
@@ -64,7 +64,7 @@ int32_t CmdClearDrawLists(Game&, const Args& args) {
   return withLists(args, [](DrawList& list) { list.Clear(); });
 }
 int32_t CmdSetNodesVisibleWhere(Game&, const Args& args) {
-  const bool any = args.word(3) == kLeftOut;
+  const bool any = args.leftOut(3);
   return withLists(args, [&](DrawList& list) {
     list.SetVisibleWhere(args.flag(1), args.number(2), any ? -1 : args.number(3), any ? -1 : args.number(4),
                          byteIsSet(args, 5));
@@ -77,12 +77,12 @@ int32_t CmdSetStageBackgroundImage(Game&, const Args& args) {
   return withStage(args, 0, [&](DrawStage& stage) {
     DibSurface* const image = surfaceAt(args, 1);
     if (!image && args.word(1) != 0) return false;
-    return stage.SetBackgroundImage(image, numberAt(args, 2), numberAt(args, 3), numberAt(args, 4, 1) != 0);
+    return stage.SetBackgroundImage(image, args.numberOr(2, 0), args.numberOr(3, 0), args.numberOr(4, 1) != 0);
   });
 }
 int32_t CmdSetStageBackgroundColor(Game&, const Args& args) {
   return withStage(args, 0, [&](DrawStage& stage) {
-    const auto mode = static_cast<uint8_t>(numberAt(args, 2, 1));
+    const auto mode = static_cast<uint8_t>(args.numberOr(2, 1));
     if (mode > 1)
       stage.setBackgroundColor(args.word(1));  // which shows beside the image that stays
     else

@@ -210,7 +210,7 @@ int32_t CmdMakeAlphaFromKey(Game&, const Args& args) {
 class Pairs {
  public:
   Pairs(const Args& args, int i, int most) {
-    for (int k = 0; k < most && args.word(i + 2 * k) != kLeftOut; ++k)
+    for (int k = 0; k < most && !args.leftOut(i + 2 * k); ++k)
       places_[k] = {args.number(i + 2 * k), args.number(i + 2 * k + 1)};
   }
   Point at(int k) const { return places_[k]; }

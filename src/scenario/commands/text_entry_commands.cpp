@@ -16,7 +16,7 @@ int32_t createTextEntry(Game& game, const Args& args, const TextEntry::Setup& se
 // x, y, font, width [padding, border, priority]
 int32_t CmdCreateTextEntry(Game& game, const Args& args) {
   TextEntry::Setup setup{.at = {args.number(0), args.number(1)}, .width = args.number(3)};
-  if (args.absent(4)) return createTextEntry(game, args, setup, 0);
+  if (args.isNone(4)) return createTextEntry(game, args, setup, 0);
   const GivenArgs given(args, 4, 3);
   setup.padding = args.number(4);
   setup.border = given.flag(5, setup.border);
@@ -29,7 +29,7 @@ int32_t CmdCreateTextEntryEx(Game& game, const Args& args) {
                          .width = args.number(4),
                          .lines = std::max(1, args.number(3)),
                          .lineSpacing = 2};
-  if (args.absent(5)) return createTextEntry(game, args, setup, 0);
+  if (args.isNone(5)) return createTextEntry(game, args, setup, 0);
   const GivenArgs given(args, 5, 4);
   setup.padding = args.number(5);
   setup.lineSpacing = given.number(6, setup.lineSpacing);

@@ -51,7 +51,7 @@ TintLayers<std::string_view> pictureNames(const Args& args, int first) {
 struct WindowWords {
   explicit WindowWords(const Args& args)
       : at{args.number(0), args.number(1)}, size{args.number(2), args.number(3)}, font(args.object<GlyphFont>(4)) {
-    if (args.absent(5)) return;
+    if (args.isNone(5)) return;
     rubyFont = args.object<GlyphFont>(5);
     pictures = pictureNames(args, 6);
     priority = static_cast<uint32_t>(GivenArgs(args, 5, 5).number(9, 0));
@@ -95,7 +95,7 @@ int32_t CmdSetWindowMargins(Game&, const Args& args) {
         window.SetMargins(border(args, 1), true);
         const GivenArgs given(args, 5, 4);
         const Border old = window.insets();
-        if (!args.absent(5))
+        if (!args.leftOut(5))
           window.SetInsets(
               {args.number(5), given.number(6, old.top), given.number(7, old.right), given.number(8, old.bottom)},
               true);
@@ -156,7 +156,7 @@ int32_t CmdMeasureWindowText(Game&, const Args& args) {
     args.out(4).set(second);
     return 1;
   };
-  const bool isText = args.memory().contains(args.word(1)), withEdge = !args.absent(2) && args.flag(2);
+  const bool isText = args.memory().contains(args.word(1)), withEdge = !args.isNone(2) && args.flag(2);
   const std::string_view text = isText ? args.memory().text(args.word(1)) : std::string_view();
   return withEither(
       args, 0,

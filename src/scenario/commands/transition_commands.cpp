@@ -57,9 +57,9 @@ int32_t CmdStartWipe(Game& game, const Args& args) {
              *picture = ResolveSurface(args.object<EngineBitmap>(3));
   if (args.word(3) != 0 && !picture) return 0;
   WipeEffect::Words words{kLeftOut, 0, 0, kLeftOut};
-  if (args.word(4) != kLeftOut) {
+  if (!args.leftOut(4)) {
     words = {args.word(4), args.word(5), args.word(6) & 0xFFFF, kLeftOut};
-    for (int i = 3; i < 8 && args.word(7) != kLeftOut; ++i) words[i] = args.word(i + 4) & 0xFFFF;
+    for (int i = 3; i < 8 && !args.leftOut(7); ++i) words[i] = args.word(i + 4) & 0xFFFF;
   }
   auto started = WipeEffect::CreateByNumber(args.word(0), args.word(1), target, picture, words);
   if (!started) return 0;
