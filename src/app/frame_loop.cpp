@@ -155,7 +155,8 @@ bool FrameLoop::runScripts() {
   const ScriptEngine::RunResult result = app_.game->scripts.Run();
   refusals_ = 0;
   // However the scripts end what they were about to do: they may have been stopped in the middle of it.
-  if (app_.stop.unwinds()) return returnToTitle();
+  // The main script goes on from the last picture: a frame would show that nothing stands there any more.
+  if (app_.stop.unwinds()) return returnToTitle() && runScripts();
   switch (result) {
     case ScriptEngine::kYielded:
       return true;

@@ -282,6 +282,32 @@ TEST_F(ProgramTest, TheTitleComesBackFromAnyDepth) {
   EXPECT_EQ(program.play(), 0);
 }
 
+// So that it can fade.
+TEST_F(ProgramTest, TheLastPictureIsThereForTheMainScriptThatBeginsAnew) {
+  game.scripts["MAIN"] = R"(
+    local last
+    local canvas
+    if ScriptBootFlg != 0 {
+      last = CreateSurface(1280, 720, 32)
+      canvas = CreateOverlayCanvas(1280, 720, 32, 2)
+      Blt(last, GetScreenImage())
+      SetStageBackgroundImage(canvas, last, 0, 0, 1)
+      SetScreenImage(canvas)
+      while 1 { yield }
+    }
+    NvsStartFrame(0, 0, 0)
+    NvsRunScript(0, "TALK")
+    yield
+  )";
+  game.scenes["TALK"] = "[SetBgColor 0x204060, 0]\nGood evening.";
+  uint32_t shown = 0;
+  program.at(300, [&] { program.app->stop.ReturnToTitle(); });
+  program.at(600, [&] { shown = program.pixel(); });
+  program.endAt(700);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(shown, 0x204060u);
+}
+
 // A story that goes on from scene to scene and never yields, whatever becomes of them.
 TEST_F(ProgramTest, AStoryThatNeverYieldsEndsSoon) {
   const std::string variables = R"(
