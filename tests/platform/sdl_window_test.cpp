@@ -247,6 +247,32 @@ TEST_F(SdlDesktopTest, TheGameDecidesAboutTheKeysOfTheDesktop) {
   EXPECT_TRUE(screen_.waitFor([&] { return !desktop_->resizable(); }));
 }
 
+TEST_F(SdlDesktopTest, SlidersLetGoWhenAReleaseWasElsewhere) {
+  openWithPicture({640, 480});
+  std::atomic<int32_t> volume = 0;
+  std::thread player([&] {
+    const Rect grip = screen_.waitForColor(kMarkedButton);
+    const auto moveBy = [&](int64_t right) {
+      return "mousemove " + std::to_string(grip.left + 5 + right) + ' ' + std::to_string(grip.top + 5) + ' ';
+    };
+    screen_.act(moveBy(0) + "mousedown 1 " + moveBy(60));
+    EXPECT_TRUE(screen_.waitFor([&] { return volume > 0; }));
+    const int32_t dragged = volume;
+    desktop_->goToOtherWorkspace();
+    screen_.act("mouseup 1");
+    window().raise();
+    EXPECT_TRUE(screen_.waitFor([&] { return window().active(); }));
+    screen_.act(moveBy(90) + moveBy(100) + "key Escape");
+    EXPECT_EQ(volume, dragged);
+  });
+  dialogs().sheet(sjis("設定"), "settings", PointerGoes::kNowhere, [&](Sheet& sheet) {
+    int32_t value = volume;
+    sheet.slider(sjis("音量"), value, {0, 100});
+    volume = value;
+  });
+  player.join();
+}
+
 TEST_F(SdlWindowTest, ScalesThePictureBetweenBarsInEverySize) {
   openWithPicture({640, 240});
   EXPECT_EQ(window().pictureArea(), (Rect{160, 0, 480, 240}));

@@ -90,6 +90,7 @@ bool Dialog::openWindow() {
 void Dialog::handle(const SDL_Event& event) {
   if (event.type == SDL_WINDOWEVENT) {
     if (event.window.event == SDL_WINDOWEVENT_CLOSE) cancelled_ = true;
+    if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) ui_.letGoOfMouse();
     stale_ = exposed_ = true;
     return;
   }

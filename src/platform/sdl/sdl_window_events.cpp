@@ -211,19 +211,23 @@ void SdlWindow::dispatch(const SDL_Event& event) {
   if (joystick && !modals_.empty()) modals_.back()->handle(event);
   const uint32_t window = windowOf(event);
   if (window == 0) return;
-  if (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
-    letGoOfMouse(SDL_GetWindowFromID(window));
   const bool own = screen_ && window == screen_->id();
+  const bool left = event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_FOCUS_LOST;
+  if (left) letGoOfMouse(SDL_GetWindowFromID(window));
+  const auto tellDialogs = [&] {
+    for (Modal* modal : modals_) {
+      if (modal->windowId() == window) modal->handle(event);
+    }
+  };
   if (own && event.type == SDL_WINDOWEVENT) {
     handleWindow(event.window);
+    if (left) tellDialogs();
     return;
   }
   if (modals_.empty()) {
     if (own) handleInput(event);
   } else if (event.type == SDL_WINDOWEVENT) {
-    for (Modal* modal : modals_) {
-      if (modal->windowId() == window) modal->handle(event);
-    }
+    tellDialogs();
   } else if (event.type == SDL_KEYDOWN && own && closesByKey(event.key)) {
     if (event.key.repeat == 0) push(WindowEvent::kClose);
   } else if (modals_.back()->windowId() == window) {

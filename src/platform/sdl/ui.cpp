@@ -219,6 +219,13 @@ void Ui::handle(const SDL_Event& event) {
   }
 }
 
+void Ui::letGoOfMouse() {
+  const Current here(context_);
+  ImGuiIO& io = ImGui::GetIO();
+  std::fill(std::begin(io.MouseDown), std::end(io.MouseDown), false);
+  io.MousePos = {-FLT_MAX, -FLT_MAX};
+}
+
 bool Ui::describe(Size size, const std::function<void()>& draw) {
   const Current here(context_);
   ImGuiIO& io = ImGui::GetIO();

@@ -36,6 +36,7 @@ class Ui {
   // Input, in pixels of the SDL window. Each press wants a picture of its own before the next event, or a quick click
   // is lost.
   void handle(const SDL_Event& event);
+  void letGoOfMouse();  // what it holds is neither clicked nor dragged on: the release may come to another window
   // Describes a picture of this size; false when it is the same as before. `draw` runs twice or more, until sizes and
   // glyphs are settled; only the first run sees the input.
   bool describe(Size size, const std::function<void()>& draw);
