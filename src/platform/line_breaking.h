@@ -4,6 +4,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
 
 namespace vn {
 
@@ -50,5 +53,9 @@ bool lineEndsBefore(int32_t place, int32_t start, int32_t limit, int32_t end, Ne
   }
   return place + part > end;
 }
+
+// A text with line ends where it needs them to be no longer than `length`. Lines that it has already stay.
+std::string setInLines(std::string_view text, int32_t length,
+                       const std::function<int32_t(std::string_view character)>& widthOf);
 
 }  // namespace vn

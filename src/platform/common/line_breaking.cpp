@@ -1,7 +1,7 @@
 #include "platform/line_breaking.h"
 
 #include <algorithm>
-#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/text.h"
@@ -57,6 +57,42 @@ Tie tieBetween(uint16_t before, uint16_t after) {
   if (before == after && has(sounds, before)) return Tie::kSound;
   if (has(noEnd, before) || has(noStart, after)) return inRow(before) && inRow(after) ? Tie::kWord : Tie::kMarks;
   return inOneWord(before, after) ? Tie::kWord : Tie::kNone;
+}
+
+std::string setInLines(std::string_view text, int32_t length, const std::function<int32_t(std::string_view)>& widthOf) {
+  std::string lines;
+  size_t lineBegins = 0, seen = 0;  // in `lines`; seen: behind the last character that is no blank
+  int32_t place = 0;
+  uint16_t before = 0;
+  const auto endLine = [&] {
+    lines.resize(std::max(seen, lineBegins));
+    lines += '\n';
+    lineBegins = lines.size();
+    place = 0;
+  };
+  for (size_t at = 0; at < text.size(); at += characterLength(text, at)) {
+    const uint16_t code = characterAt(text, at);
+    if (code == '\n') {
+      endLine();
+      continue;
+    }
+    size_t next = at;
+    uint16_t last = before;
+    const auto follow = [&]() -> NextCharacter {
+      if (next == text.size() || text[next] == '\n') return {.end = true};
+      const std::string_view character = text.substr(next, characterLength(text, next));
+      const uint16_t following = characterAt(text, next);
+      next += character.size();
+      return {widthOf(character), tieBetween(std::exchange(last, following), following)};
+    };
+    if (seen > lineBegins && !isBlank(code) && lineEndsBefore(place, 0, length, length, follow)) endLine();
+    const std::string_view character = text.substr(at, characterLength(text, at));
+    lines += character;
+    place += widthOf(character);
+    if (!isBlank(code)) seen = lines.size();
+    before = code;
+  }
+  return lines;
 }
 
 }  // namespace vn

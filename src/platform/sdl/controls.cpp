@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "platform/encoding.h"
 #include "platform/keys.h"
+#include "platform/line_breaking.h"
 #include "platform/sdl/imgui_versions.h"
 
 namespace vn {
@@ -107,13 +108,19 @@ Controls::Item Controls::item(ImVec2 size, bool enabled, bool returnPresses) {
   return item;
 }
 
+// The library ends lines anywhere.
+const std::string& Controls::lines(const std::string& text) {
+  utf8(text);  // for the glyphs that are measured
+  const float length = std::min(em() * 40, static_cast<float>(room.width) * 0.75f);
+  return utf8(setInLines(text, static_cast<int32_t>(length), [](std::string_view character) {
+    return static_cast<int32_t>(ImGui::CalcTextSize(toUtf8(character).c_str()).x);
+  }));
+}
+
 void Controls::text(const std::string& text) {
-  const std::string& shown = utf8(text);
-  const float limit = ImGui::GetCursorPosX() + std::min(em() * 40, static_cast<float>(room.width) * 0.75f);
+  const std::string& shown = lines(text);
   if (text.find('\n') == std::string::npos) ImGui::AlignTextToFramePadding();
-  ImGui::PushTextWrapPos(limit);
   ImGui::TextUnformatted(shown.c_str(), shown.c_str() + shown.size());
-  ImGui::PopTextWrapPos();
 }
 
 void Controls::label(const std::string& text) {
@@ -493,8 +500,8 @@ bool Controls::list(const std::vector<std::string>& rows, int32_t& chosen, Size 
 
 void Controls::heading(const std::string& title, bool cross) {
   const ImVec2 from = ImGui::GetCursorScreenPos();
-  const std::string& shown = utf8(title);
   ImGui::PushFont(ui_.bold());
+  const std::string& shown = lines(title);
   ImGui::TextUnformatted(shown.c_str(), shown.c_str() + shown.size());
   ImGui::PopFont();
   if (!cross) return;

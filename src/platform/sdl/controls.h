@@ -60,6 +60,7 @@ class Controls : public Sheet {
   void drawButton(const Item& item, const std::string& utf8, bool accent, bool enabled);
   void label(const std::string& text);
   const std::string& utf8(const std::string& text);
+  const std::string& lines(const std::string& text);  // the same of a text that may be long
 
   Ui& ui_;
   int32_t focus_ = 0, next_ = 0, count_ = 0;

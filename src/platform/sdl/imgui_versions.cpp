@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/fonts.h"
+
 namespace vn {
 namespace {
 
@@ -31,6 +33,8 @@ ImFont* add(ImFontAtlas& atlas, const UiFont& font, ImFontConfig config, float l
 
 void setLines(ImFontAtlas&, float) {}
 
+bool has(ImFont& font, ImWchar character) { return font.IsGlyphInFont(character); }
+
 #else
 
 constexpr auto kSources = &ImFontAtlas::ConfigData;
@@ -50,6 +54,8 @@ void setLines(ImFontAtlas& atlas, float height) {
     font->FontSize = height;
   }
 }
+
+bool has(ImFont& font, ImWchar character) { return font.FindGlyphNoFallback(character); }
 
 #endif
 
@@ -84,6 +90,15 @@ std::vector<ImFont*> buildFonts(std::span<const UiFont> fonts, float lineHeight,
     if (std::any_of(fonts.begin(), fonts.end(), isOurs)) source.FontData = nullptr;
   }
   setLines(atlas, lineHeight);
+  for (const ImWchar* range = characters; *range; range += 2) {
+    for (uint32_t character = range[0]; character <= range[1]; ++character) {
+      const auto other = static_cast<ImWchar>(lookAlike(character));
+      if (!other) continue;
+      for (ImFont* font : built) {
+        if (!has(*font, static_cast<ImWchar>(character))) font->AddRemapChar(static_cast<ImWchar>(character), other);
+      }
+    }
+  }
   return built;
 }
 

@@ -302,6 +302,7 @@ const std::string& Ui::use(const std::string& utf8) {
     at += length;
     if (character < 0x20 || character >= characters_.size() || characters_[character]) continue;
     characters_.set(character);
+    if (const char32_t other = lookAlike(character)) characters_.set(other);
     glyphsMissing_ = true;
   }
   return utf8;
