@@ -314,5 +314,21 @@ TEST_F(MessageAmongControls, RestsBehindOtherScreens) {
   play();
 }
 
+TEST(TextButtons, HaveLettersAlsoWithoutAFont) {
+  GameFixture game;
+  EXPECT_GT(game.run(R"(
+    local canvas = CreateOverlayCanvas(320, 240, 32, 1)
+    SetControlCanvas(canvas)
+    local plain = GetDisplayObjectSurface(CreateTextSprite(0, 0, 90, 40), 0)
+    local lettered = GetDisplayObjectSurface(CreateTextSprite(0, 0, 90, 40, 0, "田"), 0)
+    local i = 0
+    retNvsExp = 0
+    while i < 3600 {
+      retNvsExp += GetPixel(plain, i % 90, i / 90) != GetPixel(lettered, i % 90, i / 90)
+      i += 1
+    })"),
+            20);
+}
+
 }  // namespace
 }  // namespace vn

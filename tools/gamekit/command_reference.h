@@ -76,7 +76,9 @@ The program and its settings
   LowerGameThreadPriority(), RestoreGameThreadPriority(): the picture is drawn as often as possible
   SetFrameRate(framesPerSecond), GetMeasuredFrameRate(): 60 is usual, 0 as fast as they come
   SetHoldFlag(on): late frames are made up for by more steps of the script
-  InvokeMenuCommand(command, atOnce): 0 settings, 1 save, 2 load, 3 close, 4 screen mode, 5 version, 6 title
+  InvokeMenuCommand(command, atOnce): 0 settings, 1 save, 2 load, 3 close, 4 screen mode, 5 version, 6 title. A scene
+      answers 1 and 2. Without one the script does, as when the player chooses them in the menu: in the next frame
+      IsActionPressed tells of action 7 or 8
   GetSystemDialogState(): which dialog of the program is open: 1 settings, 4 the end, 6 version, 7 title, 8 a message,
       0 none
   GetSystemFont(0, which): a font of the message box: 0 for the program's texts, 1 for the game's
@@ -179,7 +181,7 @@ Folders and files. Paths are C:\FOLDER\NAME; names are found in the game's folde
 Fonts and the texts they draw. A line ends with \n
   CreateGlyphFont("face", height): for windows, menus and messages; "ＭＳ ゴシック" and "ＭＳ Ｐゴシック" are always there
   CreateGdiFont("face", height): text as the system writes it, which DrawText makes smooth
-  DestroyFont(&font), DestroyAllFonts(), SetDefaultFont(font): for what gets no font of its own
+  DestroyFont(&font), DestroyAllFonts(), SetDefaultFont(font): for texts and buttons without one
   SetFontFace(font, "face"), SetFontHeight(font, height), SetFontStyle(font, bold, italic=0)
   SetFontEscapement(font, tenths): how the line runs, in tenths of a degree. SetFontDrawMode(font, mode): 0 hard
       edges, 1 and 2 smooth ones
@@ -311,7 +313,7 @@ as possible
   MoveDisplayObjectAlongPoints(object, time, *points, count, delay=0, onlyMeanwhile=0, mode=1, spline=0, .easing=0,
       loop=0, idle=0)
   MoveSpriteAlongText(sprite, time, "points", delay=0, onlyMeanwhile=0, mode=1, spline=0, .easing=0, loop=0, idle=0):
-      mode 1 moves, 0 only fades, 2 scrolls the picture of a sprite
+      mode 1 moves, 0 only fades, 2 scrolls the picture of a sprite; spline 1 takes a curve through two points or more
   MoveSpriteAlongPoints(sprite, time, *points, count, delay=0, onlyMeanwhile=0, mode=1, spline=0, .easing=0, loop=0,
       idle=0)
   MoveSpriteAlongTextEx(sprite, time, "sizes", delay=0, onlyMeanwhile=0, x=1, y=1, fixed=1, alpha=1, .easing=0, loop=0,
@@ -621,17 +623,19 @@ the id of the one that was chosen or moved. A list with an id tells the line ins
       input, as menus and maps after an answer; 0 lets them answer again
 
 Buttons, lists and entries. `disabled` and `pressed` 1: there is such a cell
-  CreateTextSprite(x, y, width, height, disabled=0, "text"=0, font=0, priority=0): a button with a text
+  CreateTextSprite(x, y, width, height, disabled=0, "text"=0, font=0, priority=0): a button with a
+      text in the font's colour: dark letters suit its usual face
   CreateSurfaceSprite(x, y, "picture", disabled=0, pressed=1, method=2, keyX=-1, keyY=-1, priority=0): cells side by
       side, as it is, pointed at, pressed and disabled
   CreateImageRefSprite(x, y, image, disabled=0, pressed=1, method=2, priority=0)
-  CreateWidgetObject(x, y, "picture", type, disabled=0, leader=0, method=2, keyX=-1, keyY=-1, priority=0): type 0, 1 a
-      check box of 6 or 4 cells, 2, 3 a radio button of 4 or 3 behind its leader, the first of its group, for which that
-      is 0; with `disabled` 2 more
+  CreateWidgetObject(x, y, "picture", type, disabled=0, leader=0, method=2, keyX=-1, keyY=-1, priority=0): type 0 is
+      a check box of 6 cells: as it is, pointed at, pressed, and these three when it is checked; 1 one of 4, without the
+      pressed ones; 2 a radio button of 4: as it is, pointed at, pressed, chosen; 3 one of 3, without the pressed one.
+      With `disabled` 1 there are 2 more. The leader is the first button of a group; that one itself has 0 there
   CreateWidgetFromSurface(x, y, image, type, disabled=0, leader=0, method=2, priority=0)
   SetWidgetObjectContent(button, index), GetWidgetObjectValue(button): which one of a group is chosen
-  CreatePushButton(x, y, width, height, argb=-1, hovered=-1, pressed=-1, priority=0): an area in these colours, -1 as
-      usual
+  CreatePushButton(x, y, width, height, argb=-1, argb=-1, argb=-1, priority=0): an area in these colours, as it is,
+      pointed at and pressed; -1 as usual
   CreateHotSpot(x, y, width, height, centreX=-2, centreY=-2, active=1, clickable=1): an area that nobody sees; whether
       it answers the pointer, and clicks. The centre is where keys put the pointer, -2 the middle.
       SetHotSpotCentre(spot, x, y)
@@ -648,17 +652,19 @@ Buttons, lists and entries. `disabled` and `pressed` 1: there is such a cell
   GetImageWidgetValues(bar, [&value], [&largest]), SetControlDefaultsD(jumps, step): of the next scroll bars: a click
       brings the thumb there; how far wheel and keys move it
   CreateListContainer(x, y, font, height, width, "thumb", firstCap, lastCap, barLength, barX, barY, method=2,
-      "icons"=0, gap=3, priority=0): lines to choose from, each with a check mark; the thumb has 4 frames side by
-      side; a height of -5 is 5 lines
+      "icons"=0, gap=3, priority=0): lines to choose from; the thumb has 4 frames side by side, and its bar stands at
+      barX, barY on the screen; a height of -5 is 5 lines. Icons let each line be checked: 4 cells, unchecked, the same pointed at, checked, the same pointed at
   SetListEntry(list, "text", ["face"], [scroll]): adds a line, which is seen after RedrawList(list, scroll).
       GetListCount(list)
   SetListText(list, line, checked, redraw), ListOp(list, line): whether a line is checked
-  SetControlDefaultsE(argb, hovered, selected, checked): of the next lists: the paper and two colours of lines
+  SetControlDefaultsE(argb, argb, argb, checked): of the next lists: the paper, the frame of the line that is pointed
+      at, the chosen line, and whether new lines begin checked
   CreateWidgetKind10("map", count, x, y, clickable): areas of a picture that is not seen: its levels of grey, 0, 1, 2
       and so on, are their numbers, and count is one more than the highest
   SetKind10Entry(areas, index, on, ["help"]): on -1: as it is
-  CreateTextEntry(x, y, font, width, [padding], [border], [priority]): AttachTextInput lets the player type
-  CreateTextEntryEx(x, y, font, lines, width, [padding], [spacing], [border], [priority])
+  CreateTextEntry(x, y, font, width, [padding], [border], [priority]): AttachTextInput lets the player type. Return
+      leads to the next control. Entries have no events: the text is done when IsKeyPressed(28) is 1, or with a button
+  CreateTextEntryEx(x, y, font, lines, width, [padding], [spacing], [border], [priority]): Ctrl+Return begins a line
   SetControlDefaultsB(length, argb, ink), SetControlDefaultsC(length, first, second): of the next entries: most bytes,
       paper and letters; the same of what an input method composes
   AttachTextInput(on), SetTextInputTarget(font, right, top): the mode of the input method is shown there; font 0:
@@ -694,7 +700,8 @@ Text windows and message windows. A message window shows the message of SetMessa
       resize): the shapes have 8 bits and lie in the player's colour below the picture, or without one
   WindowOpC(window, on): upright writing, in columns from right to left, for which its fonts are turned
   WindowOpA(window, width, height): its size. MeasureWindowText(window, *text, edge, &width, &height)
-  SetWindowFlag(window, opacity): the frame drags it where it is at least so opaque
+  SetWindowFlag(window, opacity): the player drags it by its picture, outside the margins, where that is at least so
+      opaque; a window without a picture stays
   WindowOpB(window, on): readies it for parts of its text that can be chosen, which no command makes
 
 Choice menus. They answer once with GetControlEvent: their id, and added to it the number of the choice. ResetWindow

@@ -60,7 +60,7 @@ int newGame(Arguments arguments) {
   game.scripts["CONFIG1"] = kSettingsScreen;
   game.scenes["START"] = kFirstScene;
   if (const std::string title = arguments.value("--title"); !title.empty()) {
-    check(shownFromUtf8(title, game.texts.title), "games cannot show " + unknownCharacter(title) + " in a title");
+    check(fromUtf8Exactly(title, game.texts.title), "games cannot show " + unknownInName(title) + " in a title");
     game.texts.name = game.texts.title;
   }
   const std::string folder = arguments.files(1)[0];
@@ -68,6 +68,8 @@ int newGame(Arguments arguments) {
     throw std::runtime_error(folder + " exists already");
   writeGame(folder, game);
   for (const auto& [name, data] : drawWindowPictures()) writeFile(folder + "/SYS/" + name, data);
+  // What a new player begins with: slots tell the page on which they were saved.
+  writeFile(folder + "/SAVEDATA/APP_CFG.DAT", writeConfigFile({.textAsSaveComment = 1}));
   return 0;
 }
 

@@ -455,7 +455,9 @@ class SceneMaker : SceneCode {
       Guess guess(name);
       for (const std::string_view each : kSceneOperationNames) guess.offer(each);
       for (const std::string_view each : kWords) guess.offer(each);
-      place_.fail("there is no command '" + (name.empty() ? source : name) + "'" + guess.text());
+      const std::string meant = guess.text();
+      place_.fail("there is no command '" + (name.empty() ? source : name) + "'" +
+                  (meant.empty() ? "; \\[ is a [" : meant));
     }
     const CommandUse& use = *sceneUse(name);
     std::string call = rest + "\n)";  // f(...), where the words stand

@@ -37,10 +37,11 @@ Most scenes live on these:
   [SetBgImage "CG/SEA.YMG", 1]            another background and a person on the next page,
   [SpCfade 0, "CG/HARU.YMG", 1, _, _, 1]
   [Cross]                                 and both are seen at once
-  [PlayBgm 3, 1000, 1]                    BGM/BGM03.OGG, faded in, over and over; 0 ends the music
+  [PlayBgm 3, 1000, 1]                    BGM/BGM03.OGG, faded in, over and over, or BGM03A.OGG once and then BGM03B.OGG
+                                          so; 0 ends the music. Saves bring it back, not what a script plays by its name
   [PlaySound "SE/BELL.OGG"]               on channel 0; [StopSound 0] ends it
-  [FadeWindow 0, 250]                     the picture alone; the next page brings the window back at once,
-                                          [FadeWindow 1, 250] softly and without words before it
+  [FadeWindow 0, 250, 1]                  the picture alone, with 0 also the bar of buttons; the next page brings them
+                                          back at once, [FadeWindow 1, 250, 1] softly and without words before it
   [Wait 500] [WaitFixed 500]              a click ends the first
   [Weather 0, 3, 200]                     rain of 200 drops; [StopEffectSlot 0] lets it pass
   [SpPanime 0, "300 l -2 +2", 300]        person 0 goes to the left and hops: gamekit help effects
@@ -48,7 +49,8 @@ Most scenes live on these:
   [Quake 20, 20, 800]                     the background shakes
   [SpMovie "OP.MPG", -1, 0, 1]            a movie before all but the window; with 0 instead of -1 it never ends
   [WaitBgEffect 0, 1]                     until it has ended; 1: a click ends it
-  [SetFont 40, 0xFF8080] [SetFont 0, -1]  the text that follows: size and colour; as usual
+  [SetFont 40, 0xFF8080] [SetFont 0, -1]  what follows on this page: size and colour; as usual. The face of all texts is
+                                          set in MAIN, before NvsStartFrame: SetAppConfig(2, 0, "ＭＳ Ｐゴシック")
   [MarkChoice 0]                          the first of the next choices cannot be taken
   [Jump "right"] [Jump _, "SEA"]          to a label, to another scene; Call comes back with [Return]
 
@@ -57,6 +59,15 @@ by 720 in a new game; what a larger one has to the right and below is not seen. 
 their left top corner when they stand in the middle:
 
   gamekit picture HARU.PNG CG/HARU.YMG --offset=490,120
+
+The window's own pictures lie in the folder SYS. Draw yours as large as those that are there, since each has its place
+on the screen; "gamekit window SYS" makes these again:
+
+  MS_FRM.YMG                              870 x 138 pixels at 205, 547: the window, whose text begins at 40, 17 in it
+  MS_NAME.YMG                             264 x 52 at 217, 499: behind the name
+  MS_SEL.YMG                              a choice: 3 cells of 788 x 64 side by side, as it is, pointed at, pressed
+  MS_BAR.YMG                              1280 x 78 at 0, 642: behind the buttons, which are the layout SYS_FRAM.GMP
+  MS_CUR0.YMG, MS_CUR1.YMG                the mark behind a page, and while pages turn by themselves: 6 cells each
 
 Music and sounds are Ogg Vorbis. Movies are files named mpg, mpeg, mpv, dat, avi, mov or mp4; wmv, asf and wma play only
 outside of archives.

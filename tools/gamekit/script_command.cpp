@@ -9,7 +9,6 @@
 #include "gamekit/gamekit.h"
 #include "gamekit/mentions.h"
 #include "gamekit/saved_variables.h"
-#include "platform/encoding.h"
 #include "platform/host/disk.h"
 
 namespace vn::gamekit {
@@ -84,11 +83,8 @@ class Sources {
     for (const auto& entry : std::filesystem::directory_iterator(folder_)) {
       const std::filesystem::path& file = entry.path();
       if (toUpper(file.extension().string()) != extension || !entry.is_regular_file()) continue;
-      if (std::string name; !fromUtf8Exactly(file.stem().string(), name)) {
-        const std::string unknown = unknownCharacter(file.stem().string());
-        throw std::runtime_error(file.filename().string() + ": games do not know names with " +
-                                 (unknown.empty() ? "a yen sign" : unknown));
-      }
+      if (const std::string unknown = unknownInName(file.stem().string()); !unknown.empty())
+        throw std::runtime_error(file.filename().string() + ": games do not know names with " + unknown);
       const auto [twin, isNew] = known.try_emplace(inCapitals(file.stem().string()), file.filename().string());
       if (!isNew) throw std::runtime_error(twin->second + " and " + file.filename().string() + " have the same name");
       files[file.stem().string()] = file.filename().string();

@@ -561,6 +561,12 @@ std::string unknownCharacter(std::string_view utf8) {
   return {};
 }
 
+std::string unknownInName(std::string_view utf8) {
+  std::string bytes;
+  const std::string unknown = unknownCharacter(utf8);
+  return unknown.empty() && !fromUtf8Exactly(utf8, bytes) ? "'¥' (U+00A5)" : unknown;
+}
+
 static std::string cannotShow(const std::string& unknown, size_t column) {
   return "games cannot show the character " + unknown + " in column " + std::to_string(column);
 }

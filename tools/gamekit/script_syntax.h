@@ -100,6 +100,7 @@ void checkCharacters(const SourcePlace& place, std::string_view source, size_t b
 // All of them in a text whose lines may begin with "//", and a sign that games know in their place.
 void replaceUnknownCharacters(const std::string& file, std::string& text, Mistakes& mistakes);
 std::string unknownCharacter(std::string_view utf8);  // the first one, as "'♥' (U+2665)"; nothing when there is none
+std::string unknownInName(std::string_view utf8);     // the same for files and titles, which the system shows
 
 using IncludeReader = std::function<std::string(const std::string&)>;
 

@@ -14,7 +14,10 @@ namespace vn {
 int TextEntryBase::SetText(std::string_view text) {
   if (maxLength_ == 0) return 1;
   text_ = cutToBytes(text, maxLength_);
-  caret_ = scroll_ = 0;
+  // What is typed goes on with it, and Backspace takes it away.
+  caret_ = text_.size();
+  scroll_ = 0;
+  if (oneLine()) scroll(1);
   RedrawText();
   if (parent() && parent()->IsFocused(this)) ShowCaret();
   return 0;

@@ -1,5 +1,6 @@
 // Making controls: buttons, scroll bars, lists, hot spots and maps. Every command answers the new control's handle, and
 // 0 when it cannot be made. Trailing arguments may be left out from one on that is 65535 or -1.
+#include "objects/text/font_system.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/commands/made_control.h"
 #include "scenario/engine/game.h"
@@ -16,10 +17,10 @@ SurfaceSprite::Frames frames(const Args& args, int i) {
 // x, y, width, height [a frame for the disabled button, text, font, priority]
 int32_t CmdCreateTextSprite(Game& game, const Args& args) {
   const Rect bounds = Rect::at(args.number(0), args.number(1), args.number(2), args.number(3));
-  const bool plain = args.isNone(4);
-  return handleOfMade(args, plain ? game.widgets.CreateTextSprite(bounds, false, {}, nullptr, 0)
-                                  : game.widgets.CreateTextSprite(bounds, args.flag(4), args.text(5),
-                                                                  args.object<TextFont>(6), args.word(7)));
+  if (args.isNone(4)) return handleOfMade(args, game.widgets.CreateTextSprite(bounds, false, {}, nullptr, 0));
+  auto* font = args.object<TextFont>(6);
+  if (args.hasText(5)) font = game.fonts.orDefault(font);
+  return handleOfMade(args, game.widgets.CreateTextSprite(bounds, args.flag(4), args.text(5), font, args.word(7)));
 }
 
 // x, y, picture [frames for the disabled and the pressed button, blend method, colour key x and y, priority]

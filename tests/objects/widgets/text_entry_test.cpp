@@ -66,6 +66,15 @@ TEST_F(TextEntries, AreEditedByWholeCharacters) {
   }
 }
 
+TEST_F(TextEntries, GoOnWithTheTextThatTheyAreGiven) {
+  for (const int32_t lines : {0, 3}) {
+    TextEntry* entry = make({.at = {10, 10}, .width = 200, .lines = lines});
+    entry->SetText(sjis("みずき"));
+    enter({kKeyBackspace, "え"});
+    EXPECT_EQ(text(entry), "みずえ") << lines;
+  }
+}
+
 TEST_F(TextEntries, TakeAsMuchAsTheyHold) {
   std::string sentence;
   for (int i = 0; i < 100; ++i) sentence += i % 2 ? "い" : "ろ";
