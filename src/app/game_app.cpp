@@ -47,10 +47,17 @@ int GameApp::Run(const std::vector<std::string>& arguments) {
   prepareHeap();
   const StartResult start = StartProgram(*this, arguments);
   if (start == kStarted) settings.user.gameThread ? playOnOwnThread() : play();
-  end(start == kStarted);
-  if (start == kOtherCopyRuns) return 0;
-  if (start != kStarted) return start;
-  return stop.failed() ? kScriptsFailed : stop.sceneFailed() ? kSceneStopped : kStarted;
+  if (start == kStarted) window.RememberPlace();
+  write(start == kStarted);
+  const int code = start == kOtherCopyRuns ? 0
+                   : start != kStarted     ? start
+                   : stop.failed()         ? kScriptsFailed
+                   : stop.sceneFailed()    ? kSceneStopped
+                                           : kStarted;
+  platform.allIsWritten(code);
+  window.Close();
+  platform.system().keepAwake(false);
+  return code;
 }
 
 void GameApp::play() {
@@ -75,9 +82,8 @@ void GameApp::playOnOwnThread() {
   thread.join();
 }
 
-// The window goes first. The game's own end writes what its scripts keep for good.
-void GameApp::end(bool started) {
-  window.Close();
+// The game's own end writes what its scripts keep for good.
+void GameApp::write(bool started) {
   passTasks.Clear();
   frameTasks.Clear();
   if (game) game->saves.FinishSaving();  // the settings count the slots
@@ -85,7 +91,6 @@ void GameApp::end(bool started) {
   game.reset();
   world.reset();
   IdleDrawing::SetTiming(nullptr);
-  platform.system().keepAwake(false);
   platform.system().releaseSingleCopy();
 }
 

@@ -93,7 +93,7 @@ class GameApp {
  private:
   void play();
   void playOnOwnThread();
-  void end(bool started);
+  void write(bool started);  // and ends the game, before the window closes
 };
 
 }  // namespace vn

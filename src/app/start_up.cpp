@@ -51,6 +51,7 @@ bool lockSingleCopy(GameApp& app) {
   System& system = app.platform.system();
   if (!app.settings.app.singleInstance || system.lockSingleCopy(name)) return true;
   system.callOtherCopy(name);
+  logWarning("This game runs already, perhaps on another display or in another session: its window comes to the front");
   return false;
 }
 

@@ -58,7 +58,7 @@ int32_t WindowShell::chosenMonitor() const {
 bool WindowShell::SwitchScreenMode(bool fullScreen) {
   Window& window = app_.platform.window();
   const Point pointer = app_.pointer.position();
-  rememberPlace();
+  RememberPlace();
   if (!window.setFullScreen(fullScreen, fullScreen ? chosenMonitor() : -1)) return false;
   if (!fullScreen) applyWindowSize();
   followScreenMode();
@@ -167,7 +167,7 @@ void WindowShell::Handle(const WindowEvent& event) {
       endSession();
       break;
     case WindowEvent::kMoved:
-      rememberPlace();  // from the full screen nobody can tell it
+      RememberPlace();  // from the full screen nobody can tell it
       break;
     case WindowEvent::kScreenMode:
       followScreenMode();
@@ -197,13 +197,13 @@ void WindowShell::Update() {
 
 // The system may not wait for the program's orderly end.
 void WindowShell::endSession() {
-  rememberPlace();
+  RememberPlace();
   if (app_.game) app_.game->SaveSystemData();
   app_.store.Save();
   app_.stop.Quit();
 }
 
-void WindowShell::rememberPlace() {
+void WindowShell::RememberPlace() {
   const Window& window = app_.platform.window();
   if (!window.isOpen() || window.fullScreen()) return;
   const Point place = window.position().value_or(Point{-1, -1});
@@ -213,7 +213,6 @@ void WindowShell::rememberPlace() {
 
 void WindowShell::Close() {
   app_.platform.dialogs().setClosing({});
-  rememberPlace();
   app_.platform.window().close();
 }
 

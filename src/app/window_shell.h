@@ -36,6 +36,7 @@ class WindowShell : public WindowCommands {
   void Update();                          // once a frame, before the input devices begin the next one
 
   // --- The end: remembers the place in the settings, and closes.
+  void RememberPlace();  // for the settings
   void Close();
 
   void EnableMenuCommand(MenuCommand command, bool enable) override;
@@ -71,7 +72,6 @@ class WindowShell : public WindowCommands {
   void applyWindowSize();
   void keepPointer(Point before);
   void centreTightWindow();
-  void rememberPlace();
   void endSession();
 
   GameApp& app_;

@@ -3,6 +3,7 @@
 // thread. Look-up ignores case by code page 932's rules, folder by folder.
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -72,8 +73,10 @@ class FileReplacement {
   FileReplacement(const FileReplacement&) = delete;
   HostFile* file() const { return file_.get(); }  // null when nothing can be written here, or the old file is read-only
   bool commit();                                  // false: the old file stays
+  static bool underWay() { return open_ > 0; }    // somewhere in the program
 
  private:
+  static std::atomic<int> open_;
   Disk& disk_;
   const HostPath path_;
   HostPath fresh_;

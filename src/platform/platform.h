@@ -49,6 +49,9 @@ class Platform {
   virtual Dialogs& dialogs() = 0;
   virtual Joysticks& joysticks() = 0;
   virtual System& system() = 0;
+  // The program is ending, and from now on it only closes what is open. What hangs there, or a desktop that goes away,
+  // ends the process with this code.
+  virtual void allIsWritten(int) {}
 
   // What the program wants to do when it is about to be given up, as it shows no frames any more. Called from anywhere
   // at any moment.

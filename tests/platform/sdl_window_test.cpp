@@ -639,6 +639,9 @@ TEST_F(SdlWindowTest, ATerminationSignalAnswersWithCancelAndTheCloseButtonWaits)
   }
   EXPECT_EQ(ends, (std::vector{WindowEvent::kClose, WindowEvent::kSessionEnd}));
   EXPECT_EQ(alarm(0), 0u);
+  kill(getpid(), SIGTERM);  // who asks again wants an end
+  EXPECT_TRUE(window().takeEvents().empty());
+  EXPECT_GT(alarm(0), 0u);
   EXPECT_FALSE(dialogs().box(request));  // no more questions
 }
 
@@ -770,6 +773,23 @@ TEST(SdlPlatform, TheEndOfTheDesktopIsTheEndOfTheSession) {
     _exit(0);
   };
   EXPECT_EXIT(logOff(), testing::ExitedWithCode(0), "");
+}
+
+// Closing may take for ever, when the desktop goes away meanwhile or a sound server hangs.
+TEST(SdlPlatform, NothingKeepsAProgramThatHasWrittenAll) {
+  constexpr int kCode = 7;
+  const auto close = [&](int with) {
+    std::optional<VirtualScreen> screen(std::in_place);
+    if (!screen->running()) _exit(kCode);
+    std::unique_ptr<Platform> platform = makeSdlPlatform();
+    platform->window().open({.title = {}, .client = {320, 240}, .position = {}});
+    platform->allIsWritten(kCode);
+    if (with) raise(with);
+    screen.reset();
+    platform.reset();
+    _exit(0);
+  };
+  for (const int with : {0, SIGTERM, SIGALRM}) EXPECT_EXIT(close(with), testing::ExitedWithCode(kCode), "") << with;
 }
 
 // What calls itself a graphics device there is a program. In a process of its own: what it loads leaks.

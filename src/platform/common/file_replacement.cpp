@@ -19,8 +19,11 @@ bool writeAndCheck(HostFile& file, std::span<const uint8_t> data) {
 
 }  // namespace
 
+std::atomic<int> FileReplacement::open_ = 0;
+
 FileReplacement::FileReplacement(Disk& disk, const HostPath& path, Links links)
     : disk_(disk), path_(links == Links::kFollow ? disk.target(path).value_or(path) : path) {
+  ++open_;
   const auto old = disk.facts(path_);
   if (old && (old->folder || (old->readOnly && !old->link))) return;
   fresh_ = disk.unfinishedFile(path_);
@@ -28,9 +31,11 @@ FileReplacement::FileReplacement(Disk& disk, const HostPath& path, Links links)
 }
 
 FileReplacement::~FileReplacement() {
-  if (!file_) return;
-  file_.reset();
-  disk_.remove(fresh_);
+  if (file_) {
+    file_.reset();
+    disk_.remove(fresh_);
+  }
+  --open_;
 }
 
 bool FileReplacement::commit() {

@@ -11,14 +11,15 @@
 namespace vn {
 
 // As long as it lives, a request of the system to end the program is SDL's quit event. Who does not even take that
-// event hangs, in a script that never lets a frame pass: ten seconds later the program is gone. Made when SDL's events
-// run.
+// event hangs, in a script that never lets a frame pass: ten seconds later the program is gone, or as soon as
+// no file is being written. Made when SDL's events run.
 class ProgramEndings {
  public:
   ProgramEndings();
   ~ProgramEndings();
   ProgramEndings(const ProgramEndings&) = delete;
-  static void taken();  // the program has seen the event, and ends in its own time
+  static void taken();                     // the program has seen the event, and ends in its own time
+  static void allIsWritten(int exitCode);  // nothing is lost any more when the process ends at once
 };
 
 // Without a graphics device what calls itself one is a program, too, but starts half a second later and draws far

@@ -20,6 +20,7 @@ class SdlPlatform final : public Platform {
   Dialogs& dialogs() override { return dialogs_; }
   Joysticks& joysticks() override { return joysticks_; }
   System& system() override { return system_; }
+  void allIsWritten(int exitCode) override { ProgramEndings::allIsWritten(exitCode); }
 
  private:
   const SdlLife sdl_;

@@ -15,6 +15,7 @@
 #include <optional>
 #include <string_view>
 
+#include "platform/disk.h"
 #include "platform/encoding.h"
 
 namespace vn {
@@ -103,11 +104,26 @@ int SDLCALL takeNews(void*, SDL_Event* event) {
   return 0;
 }
 
+constexpr unsigned kPatience = 10, kToClose = 3;  // seconds
+constexpr int kNotWritten = -1;
+std::atomic<int> exitCode = kNotWritten;
+
+void endIfAllIsWritten() {
+  if (exitCode != kNotWritten) _exit(exitCode);
+}
+
+void endWhatHangs(int) {
+  endIfAllIsWritten();
+  if (!FileReplacement::underWay()) _exit(128 + SIGALRM);
+  alarm(1);  // a slow disk is no reason to lose a save
+}
+
 void (*quitEvent)(int) = nullptr;  // SDL's answer to a signal
 void endSession(int) {
-  constexpr unsigned kSeconds = 10;
-  alarm(kSeconds);
+  endIfAllIsWritten();
+  alarm(kPatience);
   quitEvent(SIGTERM);
+  signal(SIGTERM, endSession);  // where SDL has put its own answer
 }
 
 constexpr int kEndings[] = {SIGINT, SIGTERM, SIGHUP};
@@ -115,6 +131,7 @@ constexpr int kEndings[] = {SIGINT, SIGTERM, SIGHUP};
 }  // namespace
 
 ProgramEndings::ProgramEndings() {
+  signal(SIGALRM, endWhatHangs);
   quitEvent = signal(SIGTERM, SIG_DFL);
   signal(SIGTERM, quitEvent);
   if (quitEvent == SIG_IGN || quitEvent == SIG_DFL) return;
@@ -124,12 +141,18 @@ ProgramEndings::ProgramEndings() {
 }
 
 ProgramEndings::~ProgramEndings() {
+  if (exitCode != kNotWritten) return;
   for (const int ending : kEndings) {
     if (signal(ending, SIG_DFL) == SIG_IGN) signal(ending, SIG_IGN);
   }
 }
 
 void ProgramEndings::taken() { alarm(0); }
+
+void ProgramEndings::allIsWritten(int code) {
+  exitCode = code;
+  alarm(kToClose);
+}
 
 bool hasGraphicsDevice() { return access("/dev/dri", F_OK) == 0; }
 
@@ -147,11 +170,15 @@ void surviveDesktopEnd(SDL_Window* window) {
   if (!on) return;
   const auto quit = [](Display*, void*) {
     ended = true;
+    alarm(kPatience);  // SDL may be waiting for an answer
     SDL_Event event{};
     event.type = SDL_QUIT;
     SDL_PushEvent(&event);
   };
-  XSetIOErrorHandler([](Display*) { return 0; });  // else it ends the program before the other is asked
+  XSetIOErrorHandler([](Display*) {  // else it ends the program before the other is asked
+    endIfAllIsWritten();
+    return 0;
+  });
   XSetIOErrorExitHandler(on->desktop, quit, nullptr);
 }
 
