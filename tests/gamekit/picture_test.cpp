@@ -11,14 +11,15 @@
 namespace vn::gamekit {
 namespace {
 
-// Pictures with flat parts, patterns, gradients and noise, so that every code pays somewhere.
+// Pictures with flat parts, patterns, gradients and noise, so that every code pays somewhere; some with long runs.
 Picture sample(int32_t width, int32_t height, uint32_t seed, uint32_t mask, uint32_t colors) {
   std::mt19937 dice(seed);
+  const int32_t part = seed % 4 == 3 ? 80 : 16;
   Picture picture{width, height, {}};
   for (int32_t i = 0; i < width * height; ++i) {
     const int32_t x = i % width, y = i / width;
     uint32_t pixel = 0;
-    switch ((x / 16 + y / 16 * 3 + seed) % 6) {
+    switch ((x / part + y / 16 * 3 + seed) % 6) {
       case 0:
         pixel = 0xFF8040;
         break;

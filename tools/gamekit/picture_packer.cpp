@@ -2,13 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <stdexcept>
-#include <unordered_map>
 #include <utility>
 #include <vector>
-
-#include "display/kernels/row_loops.h"
 
 namespace vn::gamekit {
 
@@ -19,7 +15,7 @@ struct Code {
   uint32_t minLength, maxLength, minDistance, maxDistance, bytes;
 };
 
-constexpr size_t kWindow = 4098;  // no code but the far copy of colours reaches further
+constexpr Code kLiterals[] = {{1, 32, 0, 0, 1}, {33, 8224, 0, 0, 2}};
 
 struct ByteCodes {
   using Unit = uint8_t;
@@ -27,9 +23,7 @@ struct ByteCodes {
   static constexpr Code kRepeats[] = {{3, 34, 0, 0, 1}, {35, 8226, 0, 0, 2}};
   static constexpr Code kCopies[] = {{1, 1, 1, 32, 1},   {2, 2, 2, 32, 1},   {2, 17, 2, 257, 2},
                                      {3, 3, 3, 4098, 2}, {4, 4, 3, 4098, 2}, {4, 259, 3, 4098, 3}};
-  // Between these distances all codes cost the same, so that only the longest match of each range counts.
-  static constexpr uint32_t kRanges[] = {1, 2, 3, 33, 258, 4099};
-  static constexpr bool kFar = false;
+  static constexpr bool kFromAbove = false;
 
   static void writeCopy(ByteWriter& out, size_t code, uint32_t length, uint32_t distance) {
     const uint32_t d = distance - 3;
@@ -61,8 +55,7 @@ struct ColorCodes {
   static constexpr Code kRepeats[] = {{2, 33, 0, 0, 1}, {34, 8225, 0, 0, 2}};
   static constexpr Code kCopies[] = {
       {1, 1, 2, 9, 1}, {1, 1, 10, 3081, 2}, {1, 16, 2, 257, 2}, {1, 256, 2, 4097, 3}, {1, 256, 4098, 1052673, 4}};
-  static constexpr uint32_t kRanges[] = {2, 10, 258, 3082, 4098};
-  static constexpr bool kFar = true;
+  static constexpr bool kFromAbove = true;
 
   static void writeCopy(ByteWriter& out, size_t code, uint32_t length, uint32_t distance) {
     uint32_t d = distance - 2;
@@ -97,196 +90,174 @@ struct Choice {
   uint32_t length = 0, distance = 0;  // of kAbove: rows
 };
 
-// Costs by position, and the position of the least one of a stretch; of equal ones the last.
-class Costs {
- public:
-  explicit Costs(size_t count) : leaves_(std::bit_ceil(count)), best_(leaves_ * 2, ~uint64_t{0}) {}
-  void set(size_t position, uint64_t cost) {
-    size_t node = position + leaves_;
-    best_[node] = cost << 32 | (UINT32_MAX - position);
-    while (node /= 2) best_[node] = std::min(best_[node * 2], best_[node * 2 + 1]);
-  }
-  std::pair<uint64_t, size_t> least(size_t first, size_t last) const {
-    uint64_t best = ~uint64_t{0};
-    for (size_t a = first + leaves_, b = last + leaves_ + 1; a < b; a /= 2, b /= 2) {
-      if (a & 1) best = std::min(best, best_[a++]);
-      if (b & 1) best = std::min(best, best_[--b]);
-    }
-    return {best >> 32, UINT32_MAX - static_cast<uint32_t>(best)};
-  }
-
- private:
-  size_t leaves_;
-  std::vector<uint64_t> best_;
-};
-
-// The loops below run some thousand times for each pixel. The sanitizers would look at every step, and their builds
-// don't optimize: without this, packing a screen takes a minute there. Calls would stay calls, so there are none.
-#ifdef __SANITIZE_ADDRESS__
-#define INNER_LOOP __attribute__((no_sanitize("address", "undefined"), optimize("O3")))
-#else
-#define INNER_LOOP KERNEL
-#endif
-
-// For every distance in the window, how many units from the current one on equal those that far before.
-template <class Unit>
-class Window {
- public:
-  explicit Window(std::span<const Unit> units) : reversed_(units.size() + kWindow + 1), runs_(kWindow + 1) {
-    std::reverse_copy(units.begin(), units.end(), reversed_.begin());
-  }
-  INNER_LOOP void moveTo(size_t position, size_t count) {
-    const Unit* here = reversed_.data() + (count - 1 - position);
-    const uint32_t reach = static_cast<uint32_t>(std::min(position, kWindow));
-    const Unit unit = *here;
-    uint32_t* runs = runs_.data();
-    for (uint32_t d = 1; d <= reach; ++d) runs[d] = here[d] == unit ? runs[d] + 1 : 0;
-    for (uint32_t d = reach + 1; d <= kWindow; ++d) runs[d] = 0;
-  }
-  // The longest run between two distances, up to 511 units, and the nearest that is so long.
-  INNER_LOOP std::pair<uint32_t, uint32_t> longest(uint32_t from, uint32_t end) const {
-    uint32_t best = 0;
-    const uint32_t* runs = runs_.data();
-    for (uint32_t d = from; d < end; ++d) {
-      const uint32_t found = (runs[d] < 511 ? runs[d] : 511) << 13 | (8191 - d);
-      best = found > best ? found : best;
-    }
-    return {best >> 13, 8191 - (best & 8191)};
-  }
-
- private:
-  std::vector<Unit> reversed_;
-  std::vector<uint32_t> runs_;
-};
-
-// Finds the cheapest way from the end to the beginning: every position knows the cost of all that follow it.
+// Finds the cheapest way from the end to the beginning: every position knows the cost of all that follow it. Fewer of
+// them cost less, so each code writes as many units as it can.
 template <class Codes>
 class Packer {
  public:
   using Unit = typename Codes::Unit;
 
-  Packer(std::span<const Unit> units, size_t width)
-      : units_(units),
-        width_(width),
-        costs_(units.size() + 1),
-        literalCosts_(units.size() + 1),
-        choices_(units.size()) {}
+  Packer(std::span<const Unit> units, size_t width) : units_(units), width_(width) {}
 
   Bytes pack() {
     const size_t count = units_.size();
     if (count >= UINT32_MAX / 8) throw std::runtime_error("the picture is too large");
-    setCost(count, 0);
-    if constexpr (Codes::kFar) linkEqualPlaces();
-    Window<Unit> window(units_);
-    size_t same = 0;
+    costs_.resize(count + 1);
+    choices_.resize(count);
+    copies_.resize(count + 1);
+    findCopies();
+    if constexpr (Codes::kFromAbove) findAbove();
+    uint32_t same = 0;
     for (size_t i = count; i-- > 0;) {
       same = i + 1 < count && units_[i] == units_[i + 1] ? same + 1 : 1;
-      best_ = UINT64_MAX;
+      costs_[i] = UINT32_MAX;
       tryLiterals(i);
-      for (size_t c = 0; c < std::size(Codes::kRepeats); ++c) {
-        tryCode(i, Codes::kRepeats[c], same, Codes::kUnitBytes, {Choice::kRepeat, static_cast<uint8_t>(c)});
-      }
-      window.moveTo(i, count);
-      uint32_t longest = 0;
-      for (size_t r = 0; r + 1 < std::size(Codes::kRanges); ++r) {
-        const auto [length, distance] = window.longest(Codes::kRanges[r], Codes::kRanges[r + 1]);
-        if (length) tryCopies(i, length, distance);
-        longest = std::max(longest, length);
-      }
-      if constexpr (Codes::kFar) {
-        tryAbove(i);
-        if (longest < 256) tryFarCopies(i, longest);
-      }
-      setCost(i, best_);
+      for (uint8_t c = 0; c < std::size(Codes::kRepeats); ++c)
+        tryCode(i, Codes::kRepeats[c], Codes::kUnitBytes, {Choice::kRepeat, c, same});
+      tryCopies(i);
+      if constexpr (Codes::kFromAbove) tryAbove(i);
     }
     return write();
   }
 
  private:
-  void setCost(size_t position, uint64_t cost) {
-    costs_.set(position, cost);
-    literalCosts_.set(position, cost + position * Codes::kUnitBytes);
+  // The longest copy that a code can make for some position, and the nearest that is so long.
+  struct Copy {
+    uint32_t length : 9 = 0, distance : 23 = 0;
+  };
+  static constexpr size_t kCopyCodes = std::size(Codes::kCopies);
+  static constexpr uint32_t kLongest = Codes::kCopies[kCopyCodes - 1].maxLength;
+  static constexpr uint32_t kFarthest = Codes::kCopies[kCopyCodes - 1].maxDistance;
+
+  static uint32_t hash(Unit unit, int bits) { return uint32_t{unit} * 0x9E3779B1 >> (32 - bits); }
+
+  // For each kind of first unit a tree holds the places where it stands: sorted by the units from there on, and later
+  // ones above earlier ones. Each place is put on top, and on the way down, which divides the others into those before
+  // and behind it, it meets the nearest of those that go on like it for longest.
+  void findCopies() {
+    constexpr uint32_t kNone = UINT32_MAX;
+    constexpr int kBits = 17, kMostSteps = 100;
+    constexpr size_t kRunEnd = 48;
+    const size_t count = units_.size();
+    std::vector<uint32_t> roots(1 << kBits, kNone);
+    std::vector<std::array<uint32_t, 2>> sides(count);  // the next place below, of those before and those behind it
+    size_t runBegin = 0, runEnd = 0;
+    for (size_t i = 0; i < count; ++i) {
+      if (i == runEnd) {
+        runBegin = i;
+        while (runEnd < count && units_[runEnd] == units_[i]) ++runEnd;
+      }
+      // The places in a long run would all stand below each other. tryCopies() has theirs from the run's end.
+      if (i > runBegin && i + kRunEnd < runEnd) continue;
+
+      const Unit* const here = &units_[i];
+      const uint32_t most = static_cast<uint32_t>(std::min<size_t>(kLongest, count - i));
+      uint32_t place = std::exchange(roots[hash(*here, kBits)], static_cast<uint32_t>(i));
+      std::array<uint32_t*, 2> open{&sides[i][0], &sides[i][1]};
+      std::array<uint32_t, 2> same{};  // units that the last place on either side shares with this one
+      std::array<uint32_t, 2> rest{kNone, kNone};
+      const auto compare = [&](uint32_t with, uint32_t length) {
+        while (length < most && units_[with + length] == here[length]) ++length;
+        noteCopy(i, length, static_cast<uint32_t>(i - with));
+        return length;
+      };
+      for (int steps = 0; steps < kMostSteps && place != kNone && i - place <= kFarthest; ++steps) {
+        const uint32_t length = compare(place, std::min(same[0], same[1]));
+        if (length == most) {  // the later place does for both
+          rest = sides[place];
+          break;
+        }
+        const bool behind = units_[place + length] > here[length];
+        // Hardly a code can copy the last unit: the way it has cut off may hold the nearest place that they can.
+        if (place + 1 == i && sides[place][behind] != kNone) compare(sides[place][behind], 0);
+        same[behind] = length;
+        *open[behind] = place;
+        open[behind] = &sides[place][!behind];
+        place = *open[behind];
+      }
+      *open[0] = rest[0];
+      *open[1] = rest[1];
+    }
   }
 
-  void take(size_t i, uint64_t cost, size_t end, Choice choice) {
-    if (cost >= best_) return;
-    best_ = cost;
-    choice.length = static_cast<uint32_t>(end - i);
+  void noteCopy(size_t i, uint32_t length, uint32_t distance) {
+    for (size_t c = 0; c < kCopyCodes; ++c) {
+      const Code& code = Codes::kCopies[c];
+      if (length > copies_[i][c].length && distance >= code.minDistance && distance <= code.maxDistance)
+        copies_[i][c] = {length, distance};
+    }
+  }
+
+  // For single pixels: how many rows above there is an equal one in the same column, in that to the left and in that to
+  // the right. Positions are linear: columns run on over the picture's edges.
+  void findAbove() {
+    constexpr int kBits = 12, kShift[] = {0, -1, 1};
+    constexpr uint32_t kMostRows = 1039;
+    struct Last {
+      Unit unit = UINT32_MAX;
+      uint32_t row = 0;
+    };
+    const size_t count = units_.size();
+    above_.resize(count);
+    if (width_ == 1) return;  // the next column's row above is the pixel itself
+    for (size_t column = 0; column < width_; ++column) {
+      std::vector<Last> lastOfUnit(1 << kBits);
+      uint32_t row = 0;
+      for (size_t i = column; i < count; i += width_, ++row) {
+        for (size_t side = 0; side < 3; ++side) {
+          const size_t below = i - kShift[side];
+          if (below >= count) continue;
+          const Last& last = lastOfUnit[hash(units_[below], kBits)];
+          if (last.unit == units_[below] && row - last.row <= kMostRows)
+            above_[below][side] = static_cast<uint16_t>(row - last.row);
+        }
+        lastOfUnit[hash(units_[i], kBits)] = {units_[i], row};
+      }
+    }
+  }
+
+  void take(size_t i, uint32_t bytes, const Choice& choice) {
+    const uint32_t cost = costs_[i + choice.length] + bytes;
+    if (cost >= costs_[i]) return;
+    costs_[i] = cost;
     choices_[i] = choice;
   }
 
+  void tryCode(size_t i, const Code& code, uint32_t literalBytes, Choice choice) {
+    if (choice.length < code.minLength) return;
+    choice.length = std::min(choice.length, code.maxLength);
+    take(i, code.bytes + literalBytes, choice);
+  }
+
+  // Literals go on, or end behind this one.
   void tryLiterals(size_t i) {
-    for (const auto& [length, bytes] : {std::pair<size_t, uint64_t>{32, 1}, {8224, 2}}) {
-      const auto [cost, end] = literalCosts_.least(i + 1, std::min(i + length, units_.size()));
-      take(i, cost - i * Codes::kUnitBytes + bytes, end, {Choice::kLiteral});
+    for (size_t c = 0; c < std::size(kLiterals); ++c) {
+      uint32_t& length = literals_[c];
+      if (length == kLiterals[c].maxLength || costs_[i + 1] <= costs_[i + 1 + length] + length * Codes::kUnitBytes)
+        length = 0;
+      ++length;
+      take(i, kLiterals[c].bytes + length * Codes::kUnitBytes, {Choice::kLiteral, 0, length});
     }
   }
 
-  void tryCode(size_t i, const Code& code, size_t length, uint64_t extraBytes, Choice choice) {
-    if (length < code.minLength) return;
-    const auto [cost, end] = costs_.least(i + code.minLength, i + std::min<size_t>(length, code.maxLength));
-    take(i, cost + code.bytes + extraBytes, end, choice);
-  }
-
-  void tryCopies(size_t i, uint32_t length, uint32_t distance) {
-    for (size_t c = 0; c < std::size(Codes::kCopies); ++c) {
-      const Code& code = Codes::kCopies[c];
-      if (distance < code.minDistance || distance > code.maxDistance) continue;
-      tryCode(i, code, length, 0, {Choice::kCopy, static_cast<uint8_t>(c), 0, distance});
-    }
-  }
-
-  // For single pixels the last equal one in the column, in that to the left and in that to the right; for far copies
-  // the last place where the same three pixels begin.
-  void linkEqualPlaces() {
-    std::unordered_map<uint64_t, uint32_t> inColumn, triples;
-    const size_t count = units_.size();
-    above_.resize(count);
-    previous_.resize(count, UINT32_MAX);
-    inColumn.reserve(count);
-    triples.reserve(count);
-    const auto key = [&](size_t unit, size_t column) { return uint64_t{units_[unit]} << 32 | column; };
-    for (size_t i = 0; i < count; ++i) {
-      for (size_t side = 0; side < 3; ++side) {  // positions are linear: columns run on over the picture's edges
-        constexpr int kShift[] = {0, -1, 1};
-        const auto found = inColumn.find(key(i, (i + width_ + kShift[side]) % width_));
-        const size_t rows = found == inColumn.end() ? 0 : (i + kShift[side] - found->second) / width_;
-        above_[i][side] = static_cast<uint16_t>(rows <= 1039 ? rows : 0);
-      }
-      inColumn[key(i, i % width_)] = static_cast<uint32_t>(i);
-      if (i + 2 < count) {
-        const uint64_t triple =
-            uint64_t{units_[i]} * 0x9E3779B97F4A7C15 ^ uint64_t { units_[i + 1] } << 32 ^ units_[i + 2];
-        const auto [place, fresh] = triples.try_emplace(triple, static_cast<uint32_t>(i));
-        if (!fresh) previous_[i] = std::exchange(place->second, static_cast<uint32_t>(i));
-      }
+  void tryCopies(size_t i) {
+    for (uint8_t c = 0; c < kCopyCodes; ++c) {
+      // What copies the next unit may copy this one, too.
+      Copy& copy = copies_[i][c];
+      const Copy next = copies_[i + 1][c];
+      if (next.length >= copy.length && next.length > 0 && next.distance <= i && units_[i] == units_[i - next.distance])
+        copy = {std::min(next.length + 1u, kLongest), next.distance};
+      tryCode(i, Codes::kCopies[c], 0, {Choice::kCopy, c, copy.length, copy.distance});
     }
   }
 
   void tryAbove(size_t i) {
-    const uint64_t rest = costs_.least(i + 1, i + 1).first;
     for (uint8_t side = 0; side < 3; ++side) {
       const uint32_t rows = above_[i][side];
-      if (rows == 0) continue;
-      const bool near = rows <= (side == 2 ? 15 : 16);
-      take(i, rest + (near ? 1 : 2), i + 1, {Choice::kAbove, side, 0, rows});
+      if (rows > 0) take(i, isNear(side, rows) ? 1 : 2, {Choice::kAbove, side, 1, rows});
     }
   }
-
-  void tryFarCopies(size_t i, uint32_t longest) {
-    constexpr int kMostPlaces = 400;
-    uint32_t place = previous_[i];
-    for (int tries = 0; place != UINT32_MAX && tries < kMostPlaces; ++tries, place = previous_[place]) {
-      const size_t distance = i - place;
-      if (distance > ColorCodes::kCopies[4].maxDistance) return;
-      if (distance < ColorCodes::kCopies[4].minDistance) continue;
-      uint32_t length = 0;
-      while (length < 256 && i + length < units_.size() && units_[i + length] == units_[place + length]) ++length;
-      if (length <= longest) continue;
-      longest = length;
-      tryCopies(i, length, static_cast<uint32_t>(distance));
-    }
-  }
+  static bool isNear(uint8_t side, uint32_t rows) { return rows <= (side == 2 ? 15 : 16); }
 
   void writeUnit(ByteWriter& out, Unit unit) {
     for (uint32_t byte = 0; byte < Codes::kUnitBytes; ++byte) out.u8(static_cast<uint8_t>(uint32_t{unit} >> 8 * byte));
@@ -296,12 +267,11 @@ class Packer {
     ByteWriter out;
     for (size_t i = 0; i < units_.size(); i += choices_[i].length) {
       const Choice& choice = choices_[i];
-      const bool copies = choice.kind == Choice::kCopy;
-      if (copies) {
+      if (choice.kind == Choice::kCopy) {
         Codes::writeCopy(out, choice.code, choice.length, choice.distance);
       } else if (choice.kind == Choice::kAbove) {
         const uint32_t rows = choice.distance;
-        if (rows <= (choice.code == 2 ? 15u : 16u)) {
+        if (isNear(choice.code, rows)) {
           out.u8(static_cast<uint8_t>(0xD0 + choice.code * 16 + rows - 1));
         } else {
           out.u8(static_cast<uint8_t>(0xC0 + choice.code * 4 + ((rows - 16) >> 8)));
@@ -328,11 +298,11 @@ class Packer {
 
   std::span<const Unit> units_;
   size_t width_;
-  Costs costs_, literalCosts_;
+  std::vector<std::array<Copy, kCopyCodes>> copies_;  // by position and code
+  std::vector<std::array<uint16_t, 3>> above_;        // rows; 0: none
+  std::vector<uint32_t> costs_;                       // bytes from each position to the end
   std::vector<Choice> choices_;
-  std::vector<std::array<uint16_t, 3>> above_;
-  std::vector<uint32_t> previous_;
-  uint64_t best_ = 0;
+  uint32_t literals_[std::size(kLiterals)] = {};  // how many of either form are best from the last position on
 };
 
 }  // namespace
