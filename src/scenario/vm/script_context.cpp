@@ -30,6 +30,12 @@ int32_t divide(Word a, Word b) {
 }
 int32_t remainder(Word a, Word b) { return b == 0xFFFFFFFF ? 0 : static_cast<int32_t>(a) % static_cast<int32_t>(b); }
 
+// Out of line, or the interpreter's loop would keep registers for these texts.
+[[gnu::noinline]] std::string tellWild(Address wild) {
+  return "the command was given " + (HandleTable::isHandle(wild) ? HandleTable::kindOf(wild) : std::to_string(wild)) +
+         ", where a text or variable belongs";
+}
+
 }  // namespace
 
 ScriptContext::ScriptContext(ScriptVm& vm, uint32_t stackWords)
@@ -113,9 +119,7 @@ StepResult ScriptContext::run() {
   if (const Address wrong = std::exchange(vm_.world.wrongKind, 0)) [[unlikely]]
     vm_.logWrongKind(operation, (wrong - arguments) / 4, memory_.word(wrong));
   if (const std::optional<Address> wild = memory_.takeFault()) [[unlikely]]
-    return refuse("the command was given " +
-                  (HandleTable::isHandle(*wild) ? HandleTable::kindOf(*wild) : std::to_string(*wild)) +
-                  ", where a text or variable belongs");
+    return refuse(tellWild(*wild));
   if (vm_.stop.called() && vm_.interrupt(operation)) [[unlikely]]
     return StepResult::kYielded;  // and is never stepped again
   // The command may have changed where the answer goes, and what comes next.
@@ -149,10 +153,8 @@ NativeExit ScriptContext::RunNativeCommand(ScriptState* state, Address operation
 //
 // Safety costs one comparison for an address that is written or read through. The instruction pointer is checked only
 // where it jumps: behind the memory that scripts may touch lie zeros, and an operation 0 yields.
-//
-// The compiler would fold the jumps to the next operation into one, which no processor could predict.
 template <bool native>
-[[gnu::optimize("no-crossjumping")]] StepResult ScriptContext::interpret() {
+StepResult ScriptContext::interpret() {
   static const void* const kOperations[] = {
       &&yield,       &&ret,        &&retValue,  &&getResult, &&call,         &&command,  &&jump,           &&jumpTable,
       &&push,        &&pushFrom,   &&pop,       &&reserve,   &&drop,         &&add,      &&subtract,       &&multiply,

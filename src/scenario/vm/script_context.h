@@ -49,9 +49,10 @@ class ScriptContext {
  private:
   StepResult run();
   // Runs until the code yields, ends or fails; with machine code beside it (`native`) also until there is some to go on
-  // with.
+  // with. The compiler would fold the jumps from one operation to the next into a few, which no processor could
+  // predict; it takes the attribute from the first declaration only.
   template <bool native>
-  StepResult interpret();
+  [[gnu::optimize("no-crossjumping")]] StepResult interpret();
   StepResult runCommand(Address operation);
   bool push(Word word);
   StepResult fail(Address operation, std::string_view reason);
