@@ -62,21 +62,23 @@ KERNEL void blendRow(uint32_t* to, const uint32_t* from, int32_t count, int32_t 
   for (int32_t i = 0; i < count; ++i) to[i] = rule(from[i], to[i], opacity);
 }
 
-// For rules that leave the destination alone where the source has none of the bits `seen`, and that come down to
-// `full` where its alpha is 255. Most of a sprite is either, so whole blocks are settled by one look.
-template <Rule rule, uint32_t seen, Rule full = rule>
+// For rules that leave the destination alone where the source has none of the bits `seen` and the destination is at
+// least `kept`, and that come down to `full` where the source's alpha is 255. Most of a sprite is either, so whole
+// blocks are settled by one look.
+template <Rule rule, uint32_t seen, Rule full = rule, uint32_t kept = 0>
 KERNEL void blendSpriteRow(uint32_t* to, const uint32_t* from, int32_t count, int32_t opacity) {
   constexpr int32_t Block = 32;
   int32_t done = 0;
   for (; done + Block <= count; done += Block) {
     const uint32_t* s = from + done;
     uint32_t* d = to + done;
-    uint32_t any = 0, all = ~0u;
+    uint32_t any = 0, all = ~0u, least = ~0u;
     for (int32_t i = 0; i < Block; ++i) {
       any |= s[i];
       all &= s[i];
+      if constexpr (kept > 0) least = std::min(least, d[i]);
     }
-    if ((any & seen) == 0) continue;
+    if ((any & seen) == 0 && least >= kept) continue;
     if (all >= AlphaBits) {
 #pragma GCC ivdep
       for (int32_t i = 0; i < Block; ++i) d[i] = full(s[i], d[i], opacity);
@@ -88,6 +90,11 @@ KERNEL void blendSpriteRow(uint32_t* to, const uint32_t* from, int32_t count, in
 #pragma GCC ivdep
   for (int32_t i = done; i < count; ++i) to[i] = rule(from[i], to[i], opacity);
 }
+
+// Where both are empty the source's colour counts.
+template <bool scaled>
+constexpr row::Plain* alphaOntoAlphaRow =
+    blendSpriteRow<alphaOntoAlpha<scaled>, AlphaBits, alphaOntoAlpha<scaled>, ColorBits + 1>;
 
 template <bool scaled>
 KERNEL void alphaRow(uint32_t* to, const uint32_t* from, int32_t count, int32_t opacity) {
@@ -121,7 +128,7 @@ const BlendRows& blendRowsOf(BlendMethod method) {
       {nullptr, copyColorRow, blendRow<opacityBlend>, blendRow<opacityHold>},
       pairOf(blendRow<opaqueCopy>, blendRow<opacityOntoAlpha>),
       pairOf(alphaRow<false>, alphaRow<true>),
-      pairOf(blendRow<alphaOntoAlpha<false>>, blendRow<alphaOntoAlpha<true>>),
+      pairOf(alphaOntoAlphaRow<false>, alphaOntoAlphaRow<true>),
       pairOf(blendRow<addBlend<false>>, blendRow<addBlend<true>>),
       pairOf(blendRow<subtractBlend<false>>, blendRow<subtractBlend<true>>),
       modeRows<multiply>(),

@@ -141,6 +141,16 @@ TEST_F(TextWindowTest, RevealsPixelByPixel) {
   EXPECT_TRUE(window.FinishPage());  // before its first frame
   EXPECT_FALSE(window.FinishPage());
   EXPECT_EQ(pixels(), whole);
+
+  // Also on a coloured window, with soft letters and their edges over each other.
+  font.edgeMode = kOutlineEdge;
+  window.SetWindowColor(0, 0x106EA8, 140, false);
+  show(text);
+  const std::vector<uint32_t> colored = pixels();
+  EXPECT_NE(colored, whole);
+  show(text, 50);
+  window.FinishPage();
+  EXPECT_EQ(pixels(), colored);
 }
 
 TEST_F(TextWindowTest, LinesBreakAsIfThereWereNoCommands) {

@@ -90,15 +90,17 @@ int NvsTextWindow::ShowPage(uint32_t characterTime, size_t from) {
     seenTo_ = page_.Place(seenFrom_, acrossLines());
   } while (goesOn() && beginOf(seenTo_) <= from);
 
-  const int32_t width = GetWidth(), height = GetHeight();
-  const bool aside = letters_.Create(width, height, 32, kPlainSurface) == 0 &&
-                     behind_.CreateLike(&canvas(), kPlainSurface) == 0 &&
-                     part_.Create(width, height, 32, kPlainSurface) == 0;
+  // Written aside in either case, so that a page looks the same whether it has appeared slowly or at once.
+  const bool slowly = characterTime > 0;
+  const Size size{GetWidth(), GetHeight()};
+  const bool aside = letters_.Create(size.width, size.height, 32, kPlainSurface) == 0 &&
+                     (!slowly || (behind_.CreateLike(&canvas(), kPlainSurface) == 0 &&
+                                  part_.Create(size.width, size.height, 32, kPlainSurface) == 0));
   write(text, page_, seenFrom_, seenTo_, aside ? letters_ : canvas());
-  reveal_ = aside ? Reveal::kWaits : Reveal::kIdle;
+  if (aside && !slowly) canvas().BlendBlt3(&letters_, kOpaque, 0, 0);
+  reveal_ = aside && slowly ? Reveal::kWaits : Reveal::kIdle;
   shown_ = 0;
   duration_ = characterTime * static_cast<uint32_t>(written_);
-  if (characterTime == 0) FinishPage();  // it looks the same either way
   sprite().SetDirty(true);
   return 0;
 }
