@@ -6,10 +6,12 @@
 #include <array>
 #include <cstdint>
 #include <cstring>
+#include <string>
 #include <string_view>
 
 #include "base/rect.h"
 #include "base/text.h"
+#include "platform/log.h"
 
 namespace vn {
 
@@ -29,6 +31,13 @@ struct FixedText {
   std::string_view view() const { return {bytes, strnlen(bytes, N)}; }
   bool empty() const { return bytes[0] == 0; }
 };
+// Texts that stand in a scene fit; of others the log tells when they are cut.
+template <size_t N>
+void keepText(FixedText<N>& kept, std::string_view text) {
+  kept = text;
+  if (kept.view().size() < text.size())
+    logWarning("'" + std::string(text) + "' is cut to '" + std::string(kept.view()) + "'");
+}
 using SpeakerName = FixedText<17>;
 using VoiceName = FixedText<16>;
 

@@ -86,20 +86,13 @@ int OpWaitFixed(Scene& scene, const Args& args) {
 
 // --- What belongs to the text.
 
-// Texts that stand in the scene fit; those of variables may not.
-template <size_t N>
-void keepName(FixedText<N>& name, std::string_view text) {
-  name = text;
-  if (name.view().size() < text.size())
-    logWarning("'" + std::string(text) + "' is cut to '" + std::string(name.view()) + "'");
-}
 int OpSetSceneTitle(Scene& scene, const Args& args) {
-  keepName(scene.state.title, args.text(0));
+  keepText(scene.state.title, args.text(0));
   return kSceneOk;
 }
 int OpSetSpeaker(Scene& scene, const Args& args) {
-  keepName(scene.interpreter.gathered.speaker, args.text(0));
-  keepName(scene.interpreter.gathered.voice, args.text(1));
+  keepText(scene.interpreter.gathered.speaker, args.text(0));
+  keepText(scene.interpreter.gathered.voice, args.text(1));
   return kSceneOk;
 }
 int OpLogText(Scene& scene, const Args&) {

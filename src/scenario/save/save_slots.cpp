@@ -71,7 +71,7 @@ int SaveSlots::BeginSaving(int32_t page, int32_t slot) {
   if (writing->small.Create(size.width, size.height, 32, kPlainSurface) != 0) return kNoMemory;
   SaveHeader header;
   const bool inScene = game_.scene && game_.scene->files.running();
-  header.title = inScene ? game_.scene->state.title.view() : std::string_view(textAt(title));
+  keepText(header.title, inScene ? std::string(game_.scene->state.title.view()) : textAt(title));
   if (game_.settings.config.textAsSaveComment) header.message = messageText();
   Bytes state;
   if (SerializeGameState(state, true) != 0) return kNoState;
