@@ -264,12 +264,22 @@ void SdlWindow::changeScreenMode(bool full) {
   arrangeMenu();
 }
 
+void SdlWindow::leaveFullScreen() {
+  changeScreenMode(false);
+  uncoverMonitor(screen_->window(), {windowedClient_.width, windowedClient_.height + barOffset()});
+  fit(windowedPosition_);
+}
+
 void SdlWindow::followScreenMode() {
   SDL_Window* const window = screen_->window();
   const bool full = desktopManages(window) ? hasWholeScreen(window) : fullScreen();
   if (full == fullScreen()) return;
-  changeScreenMode(full);
-  if (!full) resizeWindow();
+  if (full) {
+    changeScreenMode(true);
+    giveWholeScreen(window, true);  // all of it, also to a window of a fixed size
+  } else {
+    leaveFullScreen();
+  }
   screen_->retryWaiting();
   applyAbove();
   layOut();
@@ -290,24 +300,21 @@ bool SdlWindow::setFullScreen(bool on, int32_t monitor) {
       done = true;
       return;
     }
-    const auto become = [&](bool full) {
-      changeScreenMode(full);
-      if (full) return coverMonitor(window, all[static_cast<size_t>(target)].bounds);
-      uncoverMonitor(window, {windowedClient_.width, windowedClient_.height + barOffset()});
-      fit(windowedPosition_);
-      return true;
-    };
-    if (!was) {
+    if (on) {
       SDL_PumpEvents();  // the window may just have been moved
-      notePosition();
+      if (!was) notePosition();
+      changeScreenMode(true);
+      done = coverMonitor(window, all[static_cast<size_t>(target)].bounds);
+    } else {
+      leaveFullScreen();
+      done = true;
     }
-    done = become(on);
     if (!done) {
       logWarning("The desktop refuses the full screen");
       if (was) {
         coverMonitor(window, all[static_cast<size_t>(here)].bounds);
       } else {
-        become(false);
+        leaveFullScreen();
       }
     }
     screen_->retryWaiting();

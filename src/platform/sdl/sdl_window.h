@@ -136,6 +136,7 @@ class SdlWindow final : public Window {
   void followDesktop();
   void followScreenMode();
   void changeScreenMode(bool full);  // what goes with it in the window
+  void leaveFullScreen();
   void applyAbove();
   void notePosition();
   void resizeWindow();
