@@ -106,7 +106,10 @@ TEST_F(SceneMotions, AFaceChangesAsItsPersonStands) {
     const std::vector<uint32_t> expected = shown("AKI.YMG", look, "");
     for (const char* change : {"[SpCfade 0, \"AKI.YMG\"]", "[SpChange 0, \"AKI.YMG\", \"400 +0\", 0, 400]",
                                "[SpChange 0, \"AKI.YMG\", \"400 +0\", 2, 400]"}) {
-      EXPECT_TRUE(shown("HARU.YMG", look, change) == expected) << look << change;
+      for (const uint8_t hurried : {0, 1}) {
+        game.settings.config.noWaits = hurried;
+        EXPECT_TRUE(shown("HARU.YMG", look, change) == expected) << look << change << int{hurried};
+      }
     }
   }
 }
