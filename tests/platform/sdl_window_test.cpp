@@ -242,9 +242,9 @@ TEST_F(SdlDesktopTest, TheGameDecidesAboutTheKeysOfTheDesktop) {
 
   window().allowMaximise(true);
   ASSERT_TRUE(window().setFullScreen(false, -1));
-  EXPECT_TRUE(screen_.waitFor([&] { return desktop_->resizable(); }));
+  EXPECT_TRUE(screen_.waitFor([&] { return window().waitForEvent(0), desktop_->resizable(); }));
   window().allowMaximise(false);
-  EXPECT_TRUE(screen_.waitFor([&] { return !desktop_->resizable(); }));
+  EXPECT_TRUE(screen_.waitFor([&] { return window().waitForEvent(0), !desktop_->resizable(); }));
 }
 
 TEST_F(SdlDesktopTest, SlidersLetGoWhenAReleaseWasElsewhere) {

@@ -163,6 +163,7 @@ void VirtualDesktop::run() {
     const std::lock_guard hold(state.mutex);
     if (event.type == MapRequest) {
       state.client = event.xmaprequest.window;
+      XSelectInput(state.display, state.client, PropertyChangeMask);
       XWindowAttributes is;
       XGetWindowAttributes(state.display, state.client, &is);
       state.size = {is.width, is.height};

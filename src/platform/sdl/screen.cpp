@@ -108,7 +108,7 @@ Screen::~Screen() {
 
 Size Screen::size() const {
   Size size;
-  SDL_GetRendererOutputSize(renderer_, &size.width, &size.height);
+  SDL_GetWindowSize(window_, &size.width, &size.height);  // some renderers hear of a new one late
   return size;
 }
 
