@@ -23,9 +23,9 @@ struct ScreenInputTest : testing::Test {
     game.keys.Allocate(kActionCount);
     game.keys.BindDefaults();
     game.settings.config.unreadAtOnce = game.settings.config.readAtOnce = 1;
-    for (SceneOverlayCanvas* canvas : {&own, &other}) canvas->Create(640, 480, 32, kWithStage);
+    for (SceneOverlayCanvas& canvas : canvases) canvas.Create(640, 480, 32, kWithStage);
     font.SetFont(24, false, false, sjis("ＭＳ ゴシック"));
-    show(own);
+    show(canvases[0]);
     window = game.world->handles.find<UiWindowEx>(
         static_cast<Handle>(call("CmdCreateExtendedWindow", {10, 200, 400, 80, &font, 0, 0, 0, 0, 5})));
   }
@@ -79,7 +79,7 @@ struct ScreenInputTest : testing::Test {
   std::vector<int32_t> takeUsed() { return std::exchange(used, {}); }
 
   GameFixture game;
-  SceneOverlayCanvas own, other;
+  SceneOverlayCanvas canvases[3];
   GlyphFont font{game.platform->fonts()};
   UiWindowEx* window = nullptr;
   std::vector<int32_t> used;
@@ -111,85 +111,79 @@ TEST_F(ScreenInputTest, ScriptsThatTurnTheirPagesHaveTheKeyForThemselves) {
   EXPECT_EQ(takeUsed(), Used{7}) << "it has gone on to a menu";
 }
 
-// Scripts put screens over each other, over a message with and without controls, and leave them as carefully or
-// carelessly as scripts are written.
+// Scripts put screens over each other, over a message with and without controls: on a canvas of their own, where there
+// may be nothing to click, or on the same one. They leave them in any order, and make new controls at once.
 TEST_F(ScreenInputTest, AnyScreensOverAMessage) {
-  Dice dice(39);
   struct Screen {
     SceneOverlayCanvas* before;
-    UiObject* button;
+    std::vector<UiObject*> buttons;
     bool saved;
-    int32_t id;
+    int opened;
   };
   std::string text;
-  for (int i = 0; i < 9; ++i) text += std::to_string(i) + "$&";
-  for (int round = 0; round < 150; ++round) {
-    game.game->widgets.DeleteObjectsByTag(1, false);
+  for (int i = 0; i < 30; ++i) text += std::to_string(i % 10) + "$&";
+  for (uint32_t seed = 0; seed < 300; ++seed) {
+    Dice dice(seed);
     std::vector<Screen> screens;
-    SceneOverlayCanvas* shown = &own;
+    std::vector<UiObject*> own;  // of the message's screen
     std::string told;
+    int32_t nextId = 0;
+    int turn = 0;
+    SceneOverlayCanvas* shown = &canvases[0];
+    const auto addButton = [&](std::vector<UiObject*>& to) {
+      ++nextId;
+      to.push_back(add({60 * (nextId % 10), 22 * (nextId / 10)}, nextId));
+    };
+    const auto open = [&] {
+      Screen& screen = screens.emplace_back(shown, std::vector<UiObject*>(), call("CmdSaveControls") == 0, turn);
+      const bool elsewhere = dice.chance(50);
+      if (elsewhere) show(*(shown = &canvases[shown == &canvases[1] ? 2 : 1]));
+      for (int i = dice.number(elsewhere ? 0 : 1, 2); i > 0; --i) addButton(screen.buttons);
+      told += " open" + std::to_string(elsewhere) + std::to_string(screen.buttons.size());
+    };
+    const auto close = [&] {
+      const Screen screen = screens.back();
+      screens.pop_back();
+      const int order = dice.number(0, 2);
+      const bool addsFirst = screens.empty() && !screen.saved && shown == screen.before && dice.chance(30);
+      if (order == 0) show(*screen.before);
+      if (addsFirst) addButton(own);
+      for (UiObject* button : screen.buttons) game.game->widgets.DeleteObject(button);
+      if (screen.saved || (screens.empty() && dice.chance(30))) call("CmdRestoreControls");
+      show(*(shown = screen.before));
+      const bool addsMore = screens.empty() && dice.chance(30);
+      if (addsMore) addButton(own);
+      told += " close" + std::to_string(order) + std::to_string(addsFirst) + std::to_string(addsMore);
+    };
     game.game->widgets.tag = 1;
-    int32_t nextId = 1;
-    UiObject* const first = dice.chance(50) ? add({500, 0}, 0) : nullptr;
+    if (dice.chance(50)) addButton(own), told += " button";
     say(text);
     frames(3);
-    for (int i = 0; i < 12; ++i) {
-      if (screens.size() < 3 && dice.chance(50)) {
-        Screen screen{.before = shown, .button = nullptr, .saved = call("CmdSaveControls") == 0, .id = nextId++};
-        if (dice.chance(60)) shown = shown == &own ? &other : &own;
-        const bool elsewhere = shown != screen.before;
-        if (elsewhere) show(*shown);
-        const Point at{60 * screen.id % 400, 40 * static_cast<int32_t>(screens.size())};
-        screen.button = add(at, screen.id);
-        told += " open" + std::to_string(elsewhere);
-        screens.push_back(screen);
-        frames(dice.number(1, 3));
-      } else if (!screens.empty() && dice.chance(50)) {
-        const Screen screen = screens.back();
-        screens.pop_back();
-        const bool elsewhere = shown != screen.before;
-        const bool deletes = !elsewhere || dice.chance(50),
-                   restores = screen.saved || (screens.empty() && dice.chance(50));
-        told += " close" + std::to_string(elsewhere) + std::to_string(deletes) + std::to_string(restores);
-        if (elsewhere && dice.chance(50)) show(*screen.before);
-        if (deletes) game.game->widgets.DeleteObject(screen.button);
-        if (restores) call("CmdRestoreControls");
-        if (elsewhere) show(*screen.before);
-        shown = screen.before;
-        if (elsewhere && screens.empty() && !first && dice.chance(30)) add({500, 40}, 99), told += " more";
-        frames(dice.number(0, 3));
+    while (++turn < 12) {
+      for (int i = dice.number(1, 3); i > 0; --i) {
+        if (screens.size() < 4 && dice.chance(55))
+          open();
+        else if (!screens.empty() && screens.back().opened != turn)
+          close();
       }
-      const bool free = screens.empty();
-      const size_t before = page();
+      frames(dice.number(1, 3));
       takeUsed();
-      const bool byKey = dice.chance(50);
-      if (!free && dice.chance(50)) {  // the button that lies on top
-        const Screen& top = screens.back();
-        const Point at{top.button->GetX() + 10, top.button->GetY() + 10};
-        if (byKey)
-          move(at), tap();
-        else
-          click(at);
-        EXPECT_EQ(takeUsed(), Used{top.id}) << round << told << " key" << byKey;
-        EXPECT_EQ(page(), before) << round << told << " key" << byKey;
-        continue;
-      }
+      const bool free = screens.empty(), byKey = dice.chance(50);
+      const std::vector<UiObject*>& buttons = free ? own : screens.back().buttons;
+      const UiObject* button = buttons.empty() || dice.chance(60) ? nullptr : buttons[dice.word() % buttons.size()];
+      const Point at = button ? Point{button->GetX() + 10, button->GetY() + 10} : kBeside;
+      const bool turns = free && (byKey || !button);  // the key that decides turns the page
+      const size_t wanted = page() + turns;
       if (byKey)
-        move(kBeside), tap();
+        move(at), tap();
       else
-        click(kBeside);
+        click(at);
       frames(2);
-      EXPECT_EQ(takeUsed(), Used{}) << round << told << " key" << byKey;
-      EXPECT_EQ(page(), before + (free && before < 9 ? 1 : 0)) << round << told << " key" << byKey;
-      if (free && !first && dice.chance(20)) add({500, 40}, 99), told += " more";
-      if (HasFailure()) return;
+      ASSERT_EQ(takeUsed(), button && !turns ? Used{button->GetId()} : Used{}) << seed << told << " key" << byKey;
+      ASSERT_EQ(page(), wanted) << seed << told << " key" << byKey;
     }
-    while (!screens.empty()) {
-      game.game->widgets.DeleteObject(screens.back().button);
-      if (screens.back().saved) call("CmdRestoreControls");
-      screens.pop_back();
-    }
-    show(own);
+    while (!screens.empty()) close();
+    game.game->widgets.DeleteObjectsByTag(1, false);
   }
 }
 

@@ -79,8 +79,10 @@ void ScreenInput::EndStep() {
     const bool shown = isShown_(stageOf(message.window->drawList()));
     message.seen |= shown;
     message.screens = std::min(message.screens, controls_.savedCount());
+    noteCover(message);
     // Over a page that is not shown lies another picture: what matters is whether it is shown again.
-    message.covered &= message.screens < controls_.savedCount() || (showsControls() && (shown || !message.seen));
+    if (message.screens >= controls_.savedCount() && (!isCovered(message) || (message.seen && !shown)))
+      message.cover.reset();
   }
   UiWindowEx* const message = waiting();
   if (message && left().goesOn() && message->GoOn()) turnedAt_ = now();
@@ -91,25 +93,39 @@ void ScreenInput::EndStep() {
 // --- Screens and messages.
 
 // A script that has no controls to put aside may also leave its own screen without a word. So that one lasts no longer
-// than there is something to click.
+// than what it has made to click.
 int ScreenInput::SaveControls() {
+  for (Message& message : messages_) noteCover(message);
   const int code = controls_.SaveChildren();
   if (code != 0) {
-    for (Message& message : messages_) message.covered = true;
+    for (Message& message : messages_) {
+      if (message.screens >= controls_.savedCount()) message.cover.emplace();
+    }
   }
   return code;
 }
 
 int ScreenInput::RestoreControls() {
-  for (Message& message : messages_) message.covered &= message.screens < controls_.savedCount();
+  for (Message& message : messages_) {
+    if (message.screens >= controls_.savedCount()) message.cover.reset();
+  }
   return controls_.RestoreChildren();
 }
 
-bool ScreenInput::showsControls() const {
-  return controls_.findChild([this](UiObject& child) {
-    const DrawNode* node = child.IsVisible() ? child.GetSprite(0) : nullptr;
-    return node && isShown_(stageOf(node->list()));
-  });
+bool ScreenInput::canBeClicked(UiObject& control) const {
+  const DrawNode* node = control.parent() && control.IsVisible() ? control.GetSprite(0) : nullptr;
+  return node && isShown_(stageOf(node->list()));
+}
+
+void ScreenInput::noteCover(Message& message) const {
+  if (message.cover && message.cover->empty() && message.screens >= controls_.savedCount())
+    message.cover->assign(controls_.children().begin(), controls_.children().end());
+}
+
+bool ScreenInput::isCovered(const Message& message) const {
+  return message.cover && std::ranges::any_of(*message.cover, [this](const Weak<UiObject>& control) {
+           return control && canBeClicked(*control);
+         });
 }
 
 void ScreenInput::Begin(UiWindowEx& message) {
@@ -118,7 +134,7 @@ void ScreenInput::Begin(UiWindowEx& message) {
 }
 
 bool ScreenInput::isPresent(const Message& message) const {
-  return message.window && controls_.savedCount() <= message.screens && !(message.covered && showsControls()) &&
+  return message.window && controls_.savedCount() <= message.screens && !isCovered(message) &&
          (!message.seen || isShown_(stageOf(message.window->drawList())));
 }
 

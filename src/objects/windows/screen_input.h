@@ -56,9 +56,10 @@ class ScreenInput {
  private:
   struct Message {
     Weak<UiWindowEx> window;
-    size_t screens;        // that were put aside when it began
-    bool seen = false;     // its page was on the screen since
-    bool covered = false;  // by a screen for which there were no controls to put aside
+    size_t screens;     // that were put aside when it began
+    bool seen = false;  // its page was on the screen since
+    // The controls of a screen that lies over it, and for which there were none to put aside. Empty: it makes them now.
+    std::optional<std::vector<Weak<UiObject>>> cover;
   };
   int32_t process(bool turnsPage);
   bool comesTooSoon() const;
@@ -66,7 +67,9 @@ class ScreenInput {
   Deed left() const;
   UiWindowEx* waiting() const;
   bool isPresent(const Message& message) const;
-  bool showsControls() const;
+  void noteCover(Message& message) const;
+  bool isCovered(const Message& message) const;
+  bool canBeClicked(UiObject& control) const;
 
   ControlLayer& controls_;
   const std::function<bool(const DrawStage*)> isShown_;
