@@ -376,6 +376,23 @@ TEST_F(MessageWindowTest, ScriptsDriveIt) {
   EXPECT_EQ(window->state(), UiWindowEx::kFinished);
 }
 
+// One that goes on by itself when the player presses something turns one page with it.
+TEST_F(MessageWindowTest, ScriptsTurnThePageOnce) {
+  for (const int32_t command : {0, 3}) {
+    start("あ$&いい$&うう$");
+    frames(3);
+    key(kReturn, true);
+    frame();
+    EXPECT_EQ(call("CmdExtendedWindowOpC", {window, command}), 0);
+    key(kReturn, false);
+    frame();
+    EXPECT_EQ(pen(), Pen(command == 0 ? 4 : 2, 0)) << "it is written as fast as ever";
+    frames(9);
+    EXPECT_EQ(pen(), Pen(4, 0));
+    EXPECT_EQ(window->lastStop(), 2);
+  }
+}
+
 TEST_F(MessageWindowTest, OutlivesItsFont) {
   {
     GlyphFont other(game.platform->fonts());

@@ -113,6 +113,7 @@ void UiWindowEx::skip() {
 
 void UiWindowEx::update(uint32_t now) {
   waited_ = state_ == kWaiting;
+  controlled_ = false;
   // Whoever skips or clicks on another screen has nothing to do with the message.
   if (!IsEnabled() || state_ >= kFinished || !services_.input.IsPresent(*this)) return;
   if (skips()) {
@@ -125,6 +126,7 @@ void UiWindowEx::update(uint32_t now) {
 }
 
 bool UiWindowEx::GoOn() {
+  if (controlled_) return true;
   if (state_ == kTyping && clickCompletes) {
     step(true);
   } else if (state_ == kWaiting && waited_) {
@@ -218,7 +220,8 @@ void UiWindowEx::finish(State state) {
 }
 
 int UiWindowEx::ControlText(uint8_t command) {
-  if (!task_) return 1;
+  if (!task_ || (command == 3 && state_ != kWaiting)) return 1;
+  controlled_ = true;
   if (command < 2) endWait();
   switch (command) {
     case 0:
@@ -233,7 +236,6 @@ int UiWindowEx::ControlText(uint8_t command) {
       finish(kFinished);
       return 0;
     case 3:
-      if (state_ != kWaiting) return 1;
       endWait();
       return 0;
     default:

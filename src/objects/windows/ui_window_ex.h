@@ -100,7 +100,8 @@ class UiWindowEx : public UiWindow {
   Pace pace_;
   bool skipsRead_ = false;  // the player has read the message and wants to pass over it
   std::optional<uint32_t> nextStep_;
-  bool waited_ = false;  // already before this frame: the player has seen that the page is complete
+  bool waited_ = false;      // already before this frame: the player has seen that the page is complete
+  bool controlled_ = false;  // by the script, since: what the player has pressed meanwhile has done its work
   size_t lineFrom_ = 0;  // of the text, where the next line begins
 
   Weak<UiWindow> nameWindow_;
