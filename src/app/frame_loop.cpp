@@ -21,8 +21,10 @@ int FrameLoop::RunFrame() {
     if (app_.stop.unwinds()) return refuse();
     app_.passTasks.Tick(now());
     if (paused()) {
+      ++absences_;
       window.waitForEvent(kForever);
     } else if (window.menuChooses()) {
+      ++absences_;
       window.waitForEvent(kMenuPause);  // which ends without an event
     } else if (pacer.Tick()) {
       break;
@@ -34,7 +36,9 @@ int FrameLoop::RunFrame() {
   constexpr uint32_t kVblankPause = 3;
   if (!app_.display.GetScreenImage() && app_.timing.blanksToWait() > 0 && !app_.timing.vblankPauseSuspended)
     sleepFor(kVblankPause);
+  const uint32_t before = now();
   app_.window.Update();
+  noteDialog(before);
   app_.input.Update();
   drawFrame();
   const uint32_t late = pacer.lateFrames();
@@ -57,8 +61,14 @@ bool FrameLoop::LookAround() {
   return false;
 }
 
+// What the window does takes no time, unless a dialog has opened.
+void FrameLoop::noteDialog(uint32_t before) {
+  constexpr uint32_t kMoment = 200;  // milliseconds
+  if (now() - before > kMoment) ++absences_;
+}
+
 void FrameLoop::handleEvents() {
-  seenAt_ = now();
+  const uint32_t before = seenAt_ = now();
   for (const WindowEvent& event : app_.platform.window().takeEvents()) {
     if (event.kind == WindowEvent::kActivated || event.kind == WindowEvent::kDeactivated)
       app_.platform.mixer().setActive(event.kind == WindowEvent::kActivated);
@@ -70,6 +80,7 @@ void FrameLoop::handleEvents() {
   }
   if (app_.typing.TakeRefused())
     app_.messages.Show(sjis("このゲームで使えない文字は、入力されませんでした。"), Icon::kInformation);
+  noteDialog(before);
 }
 
 bool FrameLoop::paused() const {

@@ -24,6 +24,7 @@ class FrameLoop : public FrameRunner {
   void play();
   void watch(Event& over);
   int refuse();
+  void noteDialog(uint32_t before);
   void handleEvents();
   bool paused() const;
   void waitForFrame();

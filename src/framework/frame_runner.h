@@ -2,6 +2,7 @@
 // in a loop, from any depth.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 
 namespace vn {
@@ -19,6 +20,10 @@ class FrameRunner {
   // to the window meanwhile. False while everything must unwind; that counts as a refused frame.
   virtual bool LookAround() = 0;
 
+  // How often the player was away while no frame passed: in the window's menu, a dialog or another program. Who gives
+  // him time to read begins that anew.
+  uint32_t absences() const { return absences_; }
+
   // Frames pass until over() says so, or else cutShort().
   int WaitUntil(const std::function<bool()>& over, const std::function<bool()>& cutShort = {}) {
     while (RunFrame() != 0) {
@@ -27,6 +32,9 @@ class FrameRunner {
     }
     return kWaitUnwinds;
   }
+
+ protected:
+  uint32_t absences_ = 0;
 };
 
 }  // namespace vn

@@ -6,6 +6,9 @@
 #include "gamekit/pack.h"
 #include "platform/log.h"
 #include "resources/file_object.h"
+#include "scenario/engine/game.h"
+#include "scenario/nvs/nvs_scene.h"
+#include "scenario/nvs/nvs_text_window.h"
 
 namespace vn {
 namespace {
@@ -248,6 +251,32 @@ TEST_F(ProgramTest, AnInactiveGameWaitsWhenThePlayerWantsIt) {
     program.endAt(1700);
     EXPECT_EQ(program.play(), 0);
     EXPECT_EQ(after - before, pause ? 0 : 60);
+  }
+}
+
+// Auto play gives the player all his time to read once he is back.
+TEST_F(ProgramTest, NobodyReadsBehindADialog) {
+  game.scripts["MAIN"] = "NvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"TALK\")";
+  game.scenes["TALK"] = "Good evening.\n\nGood night.";
+  game.settings.config.unreadAtOnce = 1;
+  game.settings.config.autoPlaySpeed = 0;
+  game.settings.config.autoPlayWait = 1000;
+  game.settings.screen.pauseWhenInactive = 1;
+  const auto put = [&](WindowEvent::Kind kind, int32_t code = 0) {
+    program.platform->put({.kind = kind, .code = code});
+  };
+  const std::function<void()> ways[] = {[&] { put(WindowEvent::kMenu, WindowShell::kFirstMenuItem + 5); },
+                                        [&] { put(WindowEvent::kDeactivated); }};
+  for (const auto& leave : ways) {
+    std::string page;
+    program.onDialog = [] { sleepFor(3000); };
+    program.at(200, [&] { program.app->game->scene->run.SetAutoPlay(true); });
+    program.at(700, leave);
+    program.at(3700, [&] { put(WindowEvent::kActivated); });
+    program.at(4500, [&] { page = program.app->game->scene->windows.message().pageText(); });
+    program.endAt(4600);
+    EXPECT_EQ(program.play(), 0);
+    EXPECT_EQ(page, "Good evening.") << &leave - ways;
   }
 }
 

@@ -154,6 +154,19 @@ TEST(SceneRun, AutoPlayGivesTimeToRead) {
   EXPECT_EQ(game.told(), "あいうえおかきくけこ 16\nさしすせそ 1248\nたちつてと 2080\n");
 }
 
+// However slow the machine is.
+TEST(SceneRun, AutoPlayTurnsPagesOfFewFrames) {
+  SceneReader game;
+  game.settings.config.autoPlayWait = 400;
+  game.scene("A", kThreePages);
+  game.tap(SceneReader::kAutoPlayKey);
+  game.every([&] {
+    sleepFor(300);
+    if (game.time() > 20000) game.stop.Quit();
+  });
+  EXPECT_EQ(game.read("A"), 0) << game.told();
+}
+
 // --- Pages with more lines than the window has room for are read in turns, and are one page all the same.
 
 class LongPages : public SceneReader {

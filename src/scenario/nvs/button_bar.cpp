@@ -359,6 +359,7 @@ BarResult ButtonBar::hideWindow() {
   if (game.frames.WaitUntil(enough) == kWaitUnwinds) return BarResult::kUnwinds;
   game.channels.PlayChannel(kSwitchSound, false);
   scene_.run.CancelSkip();
+  scene_.run.ReadAnew();
   bringBack(text, 0);
   ShowButtonBar(barShown, false);
   return BarResult::kKeepWaiting;

@@ -238,10 +238,10 @@ bool SceneRun::showRest() {
 
 // The voice speaks the whole page: what the window has no room for is shown meanwhile.
 bool SceneRun::autoPlayTurns() {
-  constexpr uint32_t kAway = 200;  // milliseconds: the player was on another screen, in the window's menu or a dialog
   if (!scene_.state.run.autoPlay) return false;
-  const bool back = now() - std::exchange(autoPlayedAt_, now()) > kAway;
-  if (!std::exchange(pageComplete_, true) || back) pageTime_.Reset();
+  const uint32_t absences = scene_.game.frames.absences();
+  if (std::exchange(absences_, absences) != absences) ReadAnew();
+  if (!std::exchange(pageComplete_, true)) pageTime_.Reset();
   const AppConfig& config = scene_.game.settings.config;
   const bool goesOn = scene_.windows.message().goesOn() && voiceWait_ == VoiceWait::kNone;
   const bool speaks = !goesOn && scene_.game.channels.IsChannelPlaying(kVoice);
@@ -326,6 +326,7 @@ void SceneRun::BeginMenuPause() { EndPointerHide(); }
 void SceneRun::EndMenuPause() {
   ResetPointerTracking();
   CancelSkip();
+  ReadAnew();
 }
 
 void SceneRun::TrackPointer() {

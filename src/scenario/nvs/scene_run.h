@@ -87,6 +87,7 @@ class SceneRun {
   // --- The player's screens. What they do to the run, they say here.
   void BeginMenuPause();
   void EndMenuPause();
+  void ReadAnew() { pageComplete_ = false; }    // auto play gives the player the whole time once more
   void Leave(SceneExit exit) { exit_ = exit; }  // the run ends with it
   SceneExit exit() const { return exit_; }
 
@@ -130,7 +131,7 @@ class SceneRun {
   VoiceWait voiceWait_ = VoiceWait::kNone;
   Stopwatch pageTime_;
   bool pageComplete_ = false;  // pageTime_ runs since then
-  uint32_t autoPlayedAt_ = 0;  // when auto play has last looked at the page
+  uint32_t absences_ = 0;      // of the player, when auto play has last looked at the page
   Point pointer_{-1, -1};
   bool pointerHidden_ = false;
 };
