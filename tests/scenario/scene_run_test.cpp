@@ -623,6 +623,23 @@ TEST(SceneRun, UnwindsFromEveryWait) {
   }
 }
 
+// The player closes the window of a scene that never comes to a page.
+TEST(SceneRun, LooksAroundWhenItIsCalled) {
+  struct Closed : SceneReader {
+    bool LookAround() override {
+      stop.Quit();
+      return false;
+    }
+  };
+  Closed game;
+  game.scene("A", "あ\n\n*a\n[SetBgColor 0]\n[Jump \"a\"]");
+  int frames = 0;
+  game.at(200, [&] { game.click(), game.stop.Call(); });
+  game.every([&] { ++frames; });
+  EXPECT_EQ(game.read("A"), kSceneUnwinds);
+  EXPECT_LT(frames, 16);
+}
+
 TEST(SceneRun, HidesTheWindowUntilTheNextClick) {
   SceneReader game;
   game.scene("A", kThreePages);

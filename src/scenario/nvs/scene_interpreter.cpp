@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "display/images/ygp_plugin_host.h"
 #include "framework/frame_runner.h"
+#include "framework/stop_state.h"
 #include "platform/encoding.h"
 #include "platform/log.h"
 #include "scenario/engine/game.h"
@@ -74,6 +75,7 @@ bool SceneInterpreter::passesWaits() const {
 int SceneInterpreter::Execute() {
   if (!scene_.files.running()) return kSceneNotOpen;
   callsAtBegin_ = scene_.files.openCalls();
+  StopState& stop = scene_.game.stop;
   for (;;) {
     ByteReader in = reader();
     const std::string_view rest = asText(in.bytes(in.left()));
@@ -91,6 +93,10 @@ int SceneInterpreter::Execute() {
       continue;
     }
     if (++commands_ % kCommandsWithoutFrame == 0 && scene_.game.frames.RunFrame() == 0) return kSceneUnwinds;
+    if (stop.called()) {  // those that draw take their time
+      stop.Answered();
+      if (!scene_.game.frames.LookAround()) return kSceneUnwinds;
+    }
     in = reader();
     in.skip(2);
     if (const std::optional<int> result = kind == ' ' ? runCommand(in) : runCodeBlock(in)) return *result;
