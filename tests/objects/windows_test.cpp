@@ -617,7 +617,8 @@ TEST_F(WindowTest, EverythingMayDieAtAnyTime) {
       if (!pane && list && texts[0]) {
         pane = std::make_unique<UiWindow>(host);
         layer.AddChild(pane.get(), 0);
-        pane->Create({&list->mainList, 5, 0}, {300, 200}, {10, 10}, texts[0].get(), texts[1].get());
+        const Point at{chance(9) ? any() : 10, 10};
+        pane->Create({&list->mainList, 5, 0}, {300, 200}, at, texts[0].get(), texts[1].get());
         pane->SetItemsEnabled(true, true);
       }
       if (!menu && list && texts[0]) {

@@ -99,7 +99,7 @@ void SelectableParts<Base>::stopDragging() {
 
 template <class Base>
 bool SelectableParts<Base>::HitTest(int32_t x, int32_t y) {
-  const Point place{x - this->GetX(), y - this->GetY()};
+  const Point place{clampTo32(int64_t{x} - this->GetX()), clampTo32(int64_t{y} - this->GetY())};
   if (dragPoint(place.x, place.y)) {
     leaveHovered();
     this->parent()->SetCursorKind(kCursorMove);
@@ -117,7 +117,8 @@ bool SelectableParts<Base>::HitTest(int32_t x, int32_t y) {
 template <class Base>
 void SelectableParts<Base>::OnPointerMove(int32_t x, int32_t y) {
   if (dragging_) {
-    this->MoveTo(this->GetX() + x - dragAnchor_.x, this->GetY() + y - dragAnchor_.y);
+    this->MoveTo(clampTo32(int64_t{this->GetX()} + x - dragAnchor_.x),
+                 clampTo32(int64_t{this->GetY()} + y - dragAnchor_.y));
   } else if (locked_) {
     if (this->parent()->GetCursorKind() == kCursorHand) this->parent()->SetCursorKind(kCursorArrow);
   } else if (!dragPoint(x, y)) {

@@ -270,7 +270,8 @@ int UiWindow::MoveTo(int32_t x, int32_t y) {
   if (!ready()) return 1;
   x = sane(x);
   y = sane(y);
-  for (const auto& highlight : highlights_) highlight->MoveBy(x - GetX(), y - GetY());
+  const Point way{clampTo32(int64_t{x} - GetX()), clampTo32(int64_t{y} - GetY())};
+  for (const auto& highlight : highlights_) highlight->MoveBy(way.x, way.y);
   sprite_.SetPosition(x, y);
   return 0;
 }
