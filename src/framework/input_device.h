@@ -18,9 +18,10 @@ struct DeviceFacts {
 class InputDevice : public Watched {
  public:
   virtual DeviceFacts facts() const { return {}; }
-  virtual bool IsDown(int32_t code) const = 0;     // held now
-  virtual bool IsPressed(int32_t code) const = 0;  // pressed in this frame
-  virtual int32_t FirstDown() const = 0;           // the lowest code, or -1
+  virtual bool IsDown(int32_t code) const = 0;            // held now
+  virtual bool IsPressed(int32_t code) const = 0;         // pressed in this frame
+  virtual bool IsRepeat(int32_t) const { return false; }  // that press comes from holding the key
+  virtual int32_t FirstDown() const = 0;                  // the lowest code, or -1
   virtual int32_t FirstPressed() const = 0;
   virtual void Clear() = 0;          // as if nothing had been touched
   virtual void Update() = 0;         // begins the next frame

@@ -90,6 +90,14 @@ bool KeyBindingTable::IsTriggered(int32_t action) const {
                       }));
 }
 
+bool KeyBindingTable::IsRepeated(int32_t action) const {
+  const Action* bindings = find(action);
+  return bindings && action != chosen && IsTriggered(action) &&
+         std::ranges::none_of(*bindings, [](const Binding& each) {
+           return each.device && each.device->IsPressed(each.code) && !each.device->IsRepeat(each.code);
+         });
+}
+
 template <class Test>
 int32_t KeyBindingTable::first(int32_t first, int32_t count, Test test) const {
   const int64_t all = static_cast<int64_t>(actions_.size());
@@ -104,8 +112,8 @@ int32_t KeyBindingTable::FirstDown(int32_t from, int32_t count) const {
   return first(from, count, [this](int32_t action) { return IsDown(action); });
 }
 
-int32_t KeyBindingTable::FirstTriggered(int32_t from, int32_t count) const {
-  return first(from, count, [this](int32_t action) { return IsTriggered(action); });
+int32_t KeyBindingTable::FirstTriggered(int32_t from, int32_t count, const std::function<bool(int32_t)>& counts) const {
+  return first(from, count, [&](int32_t action) { return IsTriggered(action) && (!counts || counts(action)); });
 }
 
 int32_t KeyBindingTable::CountBindings(int32_t action, int32_t device) const {

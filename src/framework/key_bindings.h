@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "base/weak.h"
@@ -55,8 +56,10 @@ class KeyBindingTable {
 
   bool IsDown(int32_t action) const;
   bool IsTriggered(int32_t action) const;                 // pressed in this frame
+  bool IsRepeated(int32_t action) const;                  // the same, but only by keys that are held
   int32_t FirstDown(int32_t first, int32_t count) const;  // the lowest such action, or -1; a count of 0: to the end
-  int32_t FirstTriggered(int32_t first, int32_t count) const;
+  // Of those that `counts` knows, if it is given.
+  int32_t FirstTriggered(int32_t first, int32_t count, const std::function<bool(int32_t)>& counts = {}) const;
 
   int32_t CountBindings(int32_t action, int32_t device) const;  // a negative device: all
   // The index counts the device's bindings, or all when the device is negative. 0; 1 no such action; 2 not that many;

@@ -18,13 +18,13 @@ class KeyboardDevice : public InputDevice {
   // Codes are taken modulo 256. The left one of two equal keys (Shift, Control, Alt) and Return answer for both.
   bool IsDown(int32_t code) const override;
   bool IsPressed(int32_t code) const override { return pressed_[code & 255]; }
+  bool IsRepeat(int32_t code) const override { return repeated_[code & 255]; }
   int32_t FirstDown() const override;
   int32_t FirstPressed() const override;
   void Clear() override;
   void Update() override;
   void ForgetPresses() override;
 
-  bool IsRepeat(int32_t code) const { return repeated_[code & 255]; }  // the press came from holding the key
   bool GetScrollLock() const;
   bool GetCapsLock() const;
   bool GetNumLock() const;

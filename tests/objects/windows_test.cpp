@@ -374,18 +374,24 @@ TEST_F(ItemTest, PointerEntersAndActivates) {
   EXPECT_EQ(stage.mainList.entries().size(), 1u);
 }
 
-TEST_F(ItemTest, ARestingPointerChoosesNothing) {
+TEST_F(ItemTest, ARestingPointerChoosesNothingForAMoment) {
   layer.move({20, 20}).frame();
-  layer.heard();
-  window.NewPage(true);
-  window.BeginItem({});
-  write(sjis("選ぶ"));
-  window.EndItem();
-  layer.heard();
-  layer.move({23, 17}).press().release().frame();
-  EXPECT_EQ(layer.heard(), "");
-  layer.move({24, 20}).frame();
-  EXPECT_EQ(layer.heard(), "sound -3\n");
+  for (const bool moves : {true, false}) {
+    window.NewPage(true);
+    window.BeginItem({});
+    write(sjis("選ぶ"));
+    window.EndItem();
+    layer.heard();
+    layer.move({23, 17}).press().release().frame();
+    EXPECT_EQ(layer.heard(), "");
+    if (moves)
+      layer.move({24, 20}).frame();
+    else
+      layer.frame(500);
+    layer.frame();
+    EXPECT_EQ(layer.heard(), "sound -3\n");
+    layer.move({20, 20}).frame();
+  }
 }
 
 TEST_F(ItemTest, KeysGoRound) {

@@ -7,7 +7,7 @@
 namespace vn {
 namespace {
 
-constexpr int32_t kReturn = 28, kTab = 15, kRight = 205, kEnd = 207, kDown = 208;
+constexpr int32_t kEscape = 1, kReturn = 28, kTab = 15, kRight = 205, kEnd = 207, kDown = 208;
 
 struct ScreenOfControls : testing::Test {
   ScreenOfControls() {
@@ -328,6 +328,114 @@ TEST(TextButtons, HaveLettersAlsoWithoutAFont) {
       i += 1
     })"),
             20);
+}
+
+// --- What the player has not seen yet he neither answers nor skips.
+
+struct BehindAPage : ScreenOfControls {
+  using Presses = std::vector<std::pair<uint32_t, int32_t>>;  // milliseconds behind the first one, and the key
+  static constexpr int32_t kClick = 0, kHeld = -1;            // or these, where the pointer is led; Return is held
+
+  BehindAPage() {
+    game.settings.config.unreadAtOnce = 1;
+    game.variables += R"(
+      const FIRST = 100
+      local screen = CreateOverlayCanvas(1280, 720, 32, 2)
+      local font = CreateGlyphFont("ＭＳ ゴシック", 24)
+      local window
+      local menu
+      function frame() {
+        yield
+        ProcessControlInput()
+      }
+      function say(text) {
+        SetMessageText(text)
+        ExtendedWindowOpA(window, 1)
+        frame()
+        while GetExtendedWindowValueA(window) < 3 { frame() }
+      }
+      function ask() {
+        Kind6Draw(menu, "右へ")
+        Kind6Draw(menu, "左へ")
+        while 1 {
+          frame()
+          local chosen = GetControlEvent()
+          if chosen >= 0 { return chosen - FIRST }
+        }
+      }
+      SetScreenImage(screen)
+      SetControlCanvas(screen)
+      window = CreateExtendedWindow(100, 500, 1000, 100, font)
+      menu = CreateWidgetKind6(340, 260, 600, 48, 12, font, 0)
+      SetControlId(menu, FIRST)
+      AddControl(menu, -1)
+      retNvsExp = -9
+    )";
+  }
+  // What the script answers; -9: nothing in three seconds.
+  int32_t play(const std::string& main, const Presses& presses) {
+    game.add("MAIN", game.variables + main);
+    game.stop.Restarted();
+    game.move({640, 230});  // where the first choice will be
+    const auto press = [this](int32_t key) {
+      if (key == kHeld) return game.hold(kReturn);
+      if (key != kClick) return game.tap(key);
+      game.move(game.pointer.position());
+      game.click();
+    };
+    for (const auto& [time, key] : presses) {
+      game.at(300 + time, [=] { press(key); });
+      for (uint32_t later = 500; key == kHeld && later < 3000; later += 32) {
+        game.at(300 + later,
+                [this] { game.platform->put({.kind = WindowEvent::kKeyDown, .code = kReturn, .repeated = true}); });
+      }
+    }
+    game.at(3300, [this] { game.let(kReturn), game.stop.ReturnToTitle(); });
+    game.play();
+    return game.result();
+  }
+};
+
+TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
+  const std::string question = "retNvsExp = SystemService(7, 2, \"消しますか\", -1, -1, 0, screen)";
+  const std::string page = "say(message(\"あ$\"))\n", behind = page + question, choice = page + "retNvsExp = ask()";
+  const std::string byKey = page + "while IsCancelPressed() == 0 { frame() }\n" + question;
+  struct Case {
+    const std::string& script;
+    Presses presses;
+    int32_t answer;
+  };
+  const Case cases[] = {
+      {behind, {{0, kReturn}, {100, kReturn}}, -1},
+      {behind, {{0, kReturn}, {700, kReturn}}, 1},
+      {behind, {{0, kClick}, {300, kClick}}, -1},
+      {behind, {{0, kClick}, {700, kClick}}, 1},
+      {behind, {{0, kHeld}}, -1},
+      {behind, {{0, kReturn}, {150, kRight}, {300, kReturn}}, 0},
+      {byKey, {{0, kReturn}, {100, kEscape}, {200, kReturn}}, 1},
+      {choice, {{0, kReturn}, {200, kReturn}}, -9},
+      {choice, {{0, kClick}, {200, kClick}, {400, kClick}, {550, kClick}, {700, kClick}}, -9},
+      {choice, {{0, kClick}, {1000, kClick}}, 0},  // the mouse has not moved
+      {choice, {{0, kReturn}, {1000, kReturn}}, 0},
+      {choice, {{0, kHeld}}, -9},
+  };
+  for (const Case& each : cases) EXPECT_EQ(play(each.script, each.presses), each.answer) << &each - cases << game.log;
+}
+
+// A script that waits for a press, as for the end of an opening movie, does not see the one that has led to it.
+TEST_F(BehindAPage, NothingIsSkippedByMistake) {
+  game.scene("PAGE", "一\n\n[script call \"OPENING\"]").scene("WAIT", "[Wait 900][script call \"OPENING\"]");
+  const std::string pressed[] = {"IsDecidePressed() or IsLeftClicked()", "IsKeyPressed(28) or IsLeftClicked()",
+                                 "FirstActionPressed(0, 0) >= 0 or IsLeftClicked()"};
+  for (const std::string& test : pressed) {
+    game.add("OPENING", "answer = 0\nwhile answer < 60 and not (" + test + ") {\n answer += 1\n yield\n}");
+    for (const char* begin : {"NvsRunScript(0, \"PAGE\")", "NvsRunScript(0, \"WAIT\")", "say(message(\"あ$\"))"}) {
+      const std::string main = std::string("NvsStartFrame(0, 0, 0)\n") + begin +
+                               (begin[0] == 's' ? "\ncall \"OPENING\"" : "") + "\nretNvsExp = answer";
+      for (const int32_t key : {kReturn, kClick, kHeld}) EXPECT_EQ(play(main, {{0, key}}), 60) << test << begin << key;
+      EXPECT_LT(play(main, {{0, kReturn}, {400, kReturn}}), 30) << test << begin;
+    }
+  }
 }
 
 }  // namespace

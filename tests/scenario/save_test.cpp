@@ -172,7 +172,7 @@ class UpdateTest : public SaveTest {
       if (scene->state.run.choosing && scene->windows.choices().GetItemPointerPos(0, place))
         game.move({place.x - 20, place.y});  // always the first one
       game.click();
-      next = game.time() + 100;
+      next = game.time() + (scene->state.run.choosing ? 300 : 100);
     });
     if (game.scripts.contains("MAIN"))
       game.play();

@@ -497,34 +497,46 @@ TEST(SceneRun, EachPressTurnsOnePage) {
   EXPECT_EQ(std::ranges::count(pages, '\n'), kPresses + 1) << game.told();
 }
 
-// Who has just turned the page has not read them yet.
+// Who has just turned the page has not read them yet, however fast and steadily he goes on. Who moves to one has.
 TEST(SceneRun, ChoicesAreNotAnsweredByMistake) {
-  const std::string scene = "どれ？\n? 一 -> one\n? 二 -> one\n\n*one\n次";
   const auto answered = [&](auto act) {
     SceneReader game;
-    game.scene("A", scene);
+    game.scene("A", "どれ？\n? 一 -> one\n? 二 -> two\n\n*one\n1\n\n[Return]\n*two\n2");
     game.at(200, [&] { act(game); });
-    game.at(2000, [&] { game.stop.Quit(); });
+    game.at(3000, [&] { game.stop.Quit(); });
     game.read("A");
-    return game.pages() == "どれ？\n次\n";
+    return game.pages().substr(std::string("どれ？\n").size());
   };
-  const auto clicks = [](std::initializer_list<uint32_t> times) {
+  using Presses = std::vector<std::pair<uint32_t, int32_t>>;  // when, and the key; 0 is a click
+  constexpr int32_t kReturn = 28;
+  const auto press = [](const Presses& presses) {
     return [=](SceneReader& game) {
-      for (const uint32_t time : times) game.at(game.time() + time, [&] { game.click(); });
+      for (const auto& [time, key] : presses)
+        game.at(game.time() + time, [&game, key] { key ? game.tap(key) : game.click(); });
     };
   };
-  EXPECT_FALSE(answered(clicks({0, 200})));
-  EXPECT_FALSE(answered(clicks({0, 200, 400})));
-  EXPECT_TRUE(answered(clicks({0, 600})));
-  EXPECT_TRUE(answered(clicks({0, 200, 600})));
+  Presses steady;
+  for (uint32_t time = 0; time < 2400; time += 120) steady.push_back({time, 0});
+  const std::pair<Presses, const char*> cases[] = {
+      {{{0, 0}, {200, 0}}, ""},
+      {{{0, 0}, {200, 0}, {400, 0}}, ""},
+      {{{0, 0}, {600, 0}}, "2\n"},  // where the mouse lies
+      {{{0, 0}, {200, 0}, {600, 0}}, "2\n"},
+      {steady, ""},
+      {{{0, kReturn}, {200, kReturn}}, ""},
+      {{{0, kReturn}, {200, kDown}, {350, kReturn}}, "2\n"},
+      {{{0, kReturn}, {60, kDown}, {700, kReturn}}, "2\n"},  // while the pointer still moves to the first one
+      {{{0, kReturn}, {60, kReturn}, {100, kDown}, {300, kReturn}}, "2\n"},
+  };
+  for (const auto& each : cases) EXPECT_EQ(answered(press(each.first)), each.second) << &each - cases;
   const auto hold = [](SceneReader& game) {
-    game.hold(28);
+    game.hold(kReturn);
     for (uint32_t time = 300; time < 1500; time += 32) {
       game.at(game.time() + time,
-              [&] { game.platform->put({.kind = WindowEvent::kKeyDown, .code = 28, .repeated = true}); });
+              [&] { game.platform->put({.kind = WindowEvent::kKeyDown, .code = kReturn, .repeated = true}); });
     }
   };
-  EXPECT_FALSE(answered(hold));
+  EXPECT_EQ(answered(hold), "");
 }
 
 // Whatever the keys have opened and closed meanwhile.

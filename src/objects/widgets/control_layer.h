@@ -2,6 +2,8 @@
 // that appears when the pointer rests on an object. Game owns it; scripts and scenes put their controls here.
 #pragma once
 
+#include <functional>
+
 #include "framework/ui_container.h"
 #include "objects/compositor/sprite.h"
 #include "objects/text/text_font.h"
@@ -27,8 +29,9 @@ class ControlLayer : public UiContainer {
   };
   explicit ControlLayer(const Services& services) : services_(services) {}
 
-  Weak<TextFont> helpFont;             // without one there is no help
-  void SetOwner(StageCanvas* canvas);  // on which the help is shown
+  Weak<TextFont> helpFont;                   // without one there is no help
+  std::function<bool()> answersComeTooSoon;  // ScreenInput knows it
+  void SetOwner(StageCanvas* canvas);        // on which the help is shown
 
   // Which object the player has activated last, by its id; -1: none. It is told once.
   int32_t TakeActivatedId() { return std::exchange(activatedId_, -1); }
@@ -51,6 +54,7 @@ class ControlLayer : public UiContainer {
   int32_t GetScreenHeight() const override;
   FocusMode GetLayerKind() const override { return FocusMode::kParkPointer; }
   void MovePointerToCorner() override;
+  bool AnswersComeTooSoon() const override { return answersComeTooSoon && answersComeTooSoon(); }
   // The number of a sound channel; the containers' own sounds are silent. What that answers; -2: none.
   int PlaySound(std::string_view name, int32_t number) override;
   void NotifyTextInput(bool on) override;

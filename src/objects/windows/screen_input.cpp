@@ -7,39 +7,50 @@
 #include "framework/mouse_input.h"
 #include "objects/widgets/control_layer.h"
 #include "objects/windows/ui_window_ex.h"
+#include "platform/keys.h"
 #include "platform/threads.h"
 
 namespace vn {
 
 namespace {
 
-constexpr uint32_t kDoubleClick = 500;
-
 const DrawStage* stageOf(const DrawList* list) { return list ? list->stage() : nullptr; }
 
+// One that neither goes on nor goes with others.
+bool pressesOtherKey(const KeyBindingTable& keys, const KeyboardDevice& keyboard) {
+  if (keys.IsTriggered(kActionDecide) || keys.IsTriggered(kActionNextPage)) return false;
+  constexpr int32_t kModifiers[] = {kKeyLeftControl, kKeyRightControl, kKeyLeftShift,
+                                    kKeyRightShift,  kKeyLeftAlt,      kKeyRightAlt};
+  const int32_t code = keyboard.FirstPressed();
+  return keys.FirstTriggered(0, 0) >= 0 || (code >= 0 && std::ranges::find(kModifiers, code) == std::end(kModifiers));
+}
+
 }  // namespace
+
+ScreenInput::ScreenInput(ControlLayer& controls, std::function<bool(const DrawStage*)> isShown)
+    : controls_(controls), isShown_(std::move(isShown)) {
+  // Choices beside a message that still waits are no question behind it.
+  controls.answersComeTooSoon = [this] { return !waiting() && ComesTooSoon(); };
+}
 
 // --- What the player does.
 
 int32_t ScreenInput::process(bool turnsPage) {
   constexpr int32_t kPointer = 1;  // of UiContainer::ProcessInput
-  const int32_t taken = comesTooSoon() ? kPointer : controls_.ProcessInput(now(), !turnsPage);
+  const int32_t taken = controls_.ProcessInput(now(), !turnsPage);
   clickTaken_ |= taken == kPointer || taken < 0;
   keyTaken_ |= taken > kPointer || taken < 0;
   return taken;
 }
 
-// Nobody has read choices that have just taken the place of a page. So they are answered neither by the second half of
-// a double click, nor by a key that the player still holds.
-bool ScreenInput::comesTooSoon() const {
-  const auto isChoice = [](const UiObject* object) { return object && object->GetType() == UiKind::kChoiceMenu; };
-  const bool hovered = isChoice(controls_.hoveredChild());
-  const bool click = controls_.GetMouse()->IsPressed(MouseInput::kLeft) && hovered;
-  const bool key =
-      controls_.GetKeyBindings()->IsTriggered(kActionDecide) && (hovered || isChoice(controls_.focusedChild()));
-  if ((!click && !key) || waiting()) return false;
-  const KeyboardDevice& keyboard = *controls_.GetKeyboard();
-  return justTurned() || (key && keyboard.IsRepeat(keyboard.FirstPressed()));
+// A key that is held turns pages, but it answers nothing.
+bool ScreenInput::ComesTooSoon() {
+  const KeyBindingTable& keys = *controls_.GetKeyBindings();
+  const bool click = controls_.GetMouse()->IsPressed(MouseInput::kLeft);
+  if (!click && !keys.IsTriggered(kActionDecide)) return false;
+  if (!answers.holds(click) && !keys.IsRepeated(kActionDecide)) return false;
+  answers.BeginBehindPress();
+  return true;
 }
 
 ScreenInput::Deed ScreenInput::left() const {
@@ -50,27 +61,35 @@ ScreenInput::Deed ScreenInput::left() const {
           .key = !keyTaken_ && (keys.IsTriggered(kActionDecide) || keys.IsTriggered(kActionNextPage))};
 }
 
+void ScreenInput::goOn(bool byKey) {
+  turnedAt_ = now();
+  answers.BeginPage();
+  Spend();
+  heldByPages_ |= byKey;
+}
+
 ScreenInput::Deed ScreenInput::Take(bool turnsPage) {
   process(turnsPage);
   Deed deed = left();
   deed.control = controls_.TakeActivatedId();
   clickTaken_ = keyTaken_ = true;
-  if (turnsPage && (deed.goesOn() || deed.control >= 0)) turnedAt_ = now();
+  if (deed.control >= 0) Spend();
+  if (turnsPage && deed.goesOn()) goOn(deed.key);
   return deed;
 }
 
 bool ScreenInput::CutsShort() {
-  const bool cuts =
-      controls_.GetMouse()->IsPressed(MouseInput::kLeft) || controls_.GetKeyBindings()->IsTriggered(kActionDecide);
-  if (cuts) turnedAt_ = now();
+  const bool key = controls_.GetKeyBindings()->IsTriggered(kActionDecide);
+  const bool cuts = key || controls_.GetMouse()->IsPressed(MouseInput::kLeft);
+  if (cuts) goOn(key);
   return cuts;
 }
 
 int32_t ScreenInput::ProcessControls() { return process(looks_ || looked_ || waiting()); }
 
-bool ScreenInput::LooksForDecision() {
-  looks_ = true;
-  return !(keyTaken_ && controls_.pressesHovered());
+bool ScreenInput::IsFree(int32_t action) const {
+  if (action == kActionDecide && keyTaken_ && controls_.pressesHovered()) return false;
+  return !IsSpent(controls_.GetKeyBindings()->IsRepeated(action));
 }
 
 void ScreenInput::EndStep() {
@@ -84,10 +103,26 @@ void ScreenInput::EndStep() {
     if (message.screens >= controls_.savedCount() && (!isCovered(message) || (message.seen && !shown)))
       message.cover.reset();
   }
-  UiWindowEx* const message = waiting();
-  if (message && left().goesOn() && message->GoOn()) turnedAt_ = now();
-  clickTaken_ = keyTaken_ = false;
+  notePresses();
+  clickTaken_ = keyTaken_ = spent_ = false;
   looked_ = std::exchange(looks_, false);
+}
+
+// Who uses other keys has seen what stands there, or has opened it himself.
+void ScreenInput::notePresses() {
+  const KeyBindingTable& keys = *controls_.GetKeyBindings();
+  const Deed deed = left();
+  UiWindowEx* const message = waiting();
+  if (deed.goesOn() && message && message->GoOn()) {
+    goOn(deed.key);
+  } else if (deed.goesOn() && looks_) {
+    answers.BeginPage();
+  } else if (deed.goesOn()) {
+    answers.BeginBehindPress();
+  } else if (pressesOtherKey(keys, *controls_.GetKeyboard())) {
+    answers.End();
+  }
+  heldByPages_ &= keys.IsDown(kActionDecide) || keys.IsDown(kActionNextPage);
 }
 
 // --- Screens and messages.
@@ -151,8 +186,9 @@ UiWindowEx* ScreenInput::waiting() const {
   return found == messages_.rend() ? nullptr : found->window.get();
 }
 
-bool ScreenInput::justTurned() const { return turnedAt_ && now() - *turnedAt_ < kDoubleClick; }
-
-bool ScreenInput::HasTurned() const { return justTurned() || left().goesOn(); }
+bool ScreenInput::HasTurned() const {
+  constexpr uint32_t kJust = 500;  // milliseconds
+  return (turnedAt_ && now() - *turnedAt_ < kJust) || left().goesOn();
+}
 
 }  // namespace vn

@@ -6,7 +6,8 @@
 //      pages by itself;
 //   3. to the message window that waits there, of several to the newest.
 //
-// The key that decides presses the control under the pointer, but not where it turns a page. Game owns the one.
+// The key that decides presses the control under the pointer, but not where it turns a page. What a page, a wait or a
+// question has had is gone for the script that follows. Game owns the one.
 #pragma once
 
 #include <functional>
@@ -14,6 +15,7 @@
 #include <vector>
 
 #include "base/weak.h"
+#include "objects/windows/answer_pause.h"
 
 namespace vn {
 
@@ -25,8 +27,7 @@ class UiWindowEx;
 class ScreenInput {
  public:
   // `isShown` tells whether a stage is that of the present screen image.
-  ScreenInput(ControlLayer& controls, std::function<bool(const DrawStage*)> isShown)
-      : controls_(controls), isShown_(std::move(isShown)) {}
+  ScreenInput(ControlLayer& controls, std::function<bool(const DrawStage*)> isShown);
 
   // --- For scenes, questions and menus, once in each of their frames.
   struct Deed {
@@ -36,13 +37,20 @@ class ScreenInput {
     bool goesOn() const { return click || key; }
   };
   Deed Take(bool turnsPage = false);
-  bool CutsShort();  // a click or the key that decides, wherever it goes: what the player waits for ends
+  bool CutsShort();                // a click or the key that decides, wherever it goes: what the player waits for ends
+  void Spend() { spent_ = true; }  // what else was pressed in this frame has done its work
+
+  // --- For choices and questions.
+  AnswerPause answers;
+  bool ComesTooSoon();  // what is pressed in this frame, to be meant as an answer
 
   // --- For scripts.
   int32_t ProcessControls();  // once a frame; what the container answers
   int SaveControls();         // the container's codes
   int RestoreControls();
-  bool LooksForDecision();  // by itself. False: the control under the pointer has had it
+  void LookForDecision() { looks_ = true; }                                       // by itself
+  bool IsFree(int32_t action) const;                                              // nobody has had the press
+  bool IsSpent(bool repeat) const { return spent_ || (repeat && heldByPages_); }  // the same of any key or button
 
   // --- For message windows.
   void Begin(UiWindowEx& message);                  // on the present screen
@@ -62,8 +70,8 @@ class ScreenInput {
     std::optional<std::vector<Weak<UiObject>>> cover;
   };
   int32_t process(bool turnsPage);
-  bool comesTooSoon() const;
-  bool justTurned() const;
+  void goOn(bool byKey);
+  void notePresses();
   Deed left() const;
   UiWindowEx* waiting() const;
   bool isPresent(const Message& message) const;
@@ -75,6 +83,8 @@ class ScreenInput {
   const std::function<bool(const DrawStage*)> isShown_;
   std::vector<Message> messages_;               // the newest last
   bool clickTaken_ = false, keyTaken_ = false;  // in this step
+  bool spent_ = false;                          // for scripts, in this step
+  bool heldByPages_ = false;                    // the key that is held has turned one
   bool looks_ = false, looked_ = false;         // the script, for the key that decides: in this step, in the last one
   std::optional<uint32_t> turnedAt_;            // when the player has last gone on
 };

@@ -4,12 +4,14 @@
 
 #include "framework/key_bindings.h"
 #include "framework/mouse_input.h"
+#include "platform/threads.h"
 
 namespace vn {
 
 namespace {
 
 constexpr int32_t kStillPixels = 3;  // a resting hand moves the pointer that far
+constexpr uint32_t kMoment = 500;    // milliseconds
 constexpr int32_t kCursorArrow = 0, kCursorHand = 1, kCursorMove = 3;
 constexpr int32_t kForwards = 2;  // of UiContainer::FocusKeyState
 
@@ -67,7 +69,13 @@ template <class Base>
 void SelectableParts<Base>::newPart() {
   locked_ = false;
   suppressed_ = true;
+  suppressedAt_ = now();
   if (this->parent()) suppressionPoint_ = this->parent()->GetPointerPosition();
+}
+
+template <class Base>
+bool SelectableParts<Base>::suppressed() const {
+  return suppressed_ && now() - suppressedAt_ < kMoment;
 }
 
 template <class Base>
@@ -138,7 +146,7 @@ bool SelectableParts<Base>::OnPointerButtons(int32_t x, int32_t y, const MouseIn
     this->parent()->HoldPointer(true);
     return true;
   }
-  return hovered_ >= 0 && !locked_ && !suppressed_ && pressPart(mouse);
+  return hovered_ >= 0 && !locked_ && !suppressed() && pressPart(mouse);
 }
 
 template <class Base>

@@ -22,7 +22,7 @@ class SelectableParts : public Base {
 
   std::string_view GetName() const override;        // the hovered part's tip, if it has one
   int32_t hoveredPart() const { return hovered_; }  // -1: none
-  int32_t PartAtPoint(int32_t x, int32_t y) const { return suppressed_ ? -1 : partUnder(x, y); }
+  int32_t PartAtPoint(int32_t x, int32_t y) const { return suppressed() ? -1 : partUnder(x, y); }
   // Once one was chosen, no part answers until there is a new one, or they are unlocked.
   bool SetLocked(bool locked) override;
   bool locked() const { return locked_; }
@@ -56,14 +56,16 @@ class SelectableParts : public Base {
   void hover(int32_t index);  // -1: none
   void leaveHovered();        // not while locked: what was chosen stays marked
   void forgetHovered();       // the parts are about to go; unlocks
-  void newPart();             // unlocks; none is hovered until the pointer moves
+  void newPart();             // unlocks; for a moment none is hovered unless the pointer moves
 
  private:
+  bool suppressed() const;
   void stopDragging();
   bool dragPoint(int32_t x, int32_t y) const { return dragAlpha && isDragPoint(x, y); }
 
   int32_t hovered_ = -1;
   bool locked_ = false, suppressed_ = false, dragging_ = false;
+  uint32_t suppressedAt_ = 0;
   Point dragAnchor_, suppressionPoint_;
 };
 

@@ -28,6 +28,10 @@ bool IsSkipKeyPressed(const Game& game) {
   return game.input.keyboard.IsPressed(keys.left) || game.input.keyboard.IsPressed(keys.right);
 }
 
+bool IsAnyKeyPressed(const Game& game) {
+  return game.input.keyboard.FirstPressed() >= 0 || game.input.joystick.FirstPressed() >= 0;
+}
+
 int StartPointerMove(Game& game, Point target, uint32_t milliseconds, bool force, CursorMover::Mode mode,
                      TimedTask** started) {
   if (started) *started = nullptr;

@@ -15,6 +15,9 @@ struct Game;
 bool IsSkipKeyDown(const Game& game);
 bool IsSkipKeyPressed(const Game& game);
 
+// Of the keyboard or the joystick: the player need not wait for what moves.
+bool IsAnyKeyPressed(const Game& game);
+
 // Moves the pointer smoothly on the list that is ticked once a frame. Unless `force` is set it stays where it is when
 // the player has parked it in the corner at the right bottom, or doesn't want it moved. 0, or the move's failure.
 int StartPointerMove(Game& game, Point target, uint32_t milliseconds, bool force, CursorMover::Mode mode,

@@ -382,6 +382,7 @@ BarResult ButtonBar::openHistory() {
 int ButtonBar::runScreen(std::string_view script) {
   Game& game = scene_.game;
   const size_t waiting = game.controls.savedCount();
+  game.screenInput.Spend();  // the key that has opened it
   const int result = scene_.interpreter.RunSobScript(script);
   while (game.controls.savedCount() > waiting) game.controls.RestoreChildren();
   StageCanvas* screen = scene_.page(0);

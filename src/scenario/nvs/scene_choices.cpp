@@ -62,8 +62,10 @@ int SceneRun::WaitChoice() {
   showBar();
   const auto first =
       static_cast<int32_t>(std::ranges::find(choices.items(), false, &ChoiceItem::disabled) - choices.items().begin());
+  game.screenInput.answers.BeginQuestion();
   Point place;
-  if (choices.GetItemPointerPos(first, place) && MovePointerTo(place) != kWaitOver) return kSceneUnwinds;
+  const int led = choices.GetItemPointerPos(first, place) ? MovePointerTo(place) : kWaitOver;
+  if (led == kWaitUnwinds) return kSceneUnwinds;
   choices.EnterPart(first);
   const bool again = std::exchange(resume_, SceneResume::kText) != SceneResume::kText;
   const bool maySave = game.window.IsMenuCommandEnabled(MenuCommand::kSave);
@@ -73,8 +75,8 @@ int SceneRun::WaitChoice() {
 
   const auto count = static_cast<int32_t>(choices.items().size());
   int32_t chosen = -1;
-  while (chosen < 0 || chosen >= count) {
-    if (!passFrame()) return kSceneUnwinds;
+  for (bool keyCame = led == kWaitCut; chosen < 0 || chosen >= count; keyCame = false) {
+    if (!keyCame && !passFrame()) return kSceneUnwinds;
     TrackPointer();
     const ScreenInput::Deed deed = game.screenInput.Take();
     int result = kSceneOk;

@@ -101,7 +101,12 @@ int SceneRun::MovePointerTo(Point place) {
   ResetPointerTracking();
   TimedTask* move = nullptr;
   StartPointerMove(scene_.game, place, kTime, false, CursorMover::kFinishWhileActive, &move);
-  return WaitTask(move, false);
+  const Weak<TimedTask> task = move;
+  if (!task) return kWaitOver;
+  const int result = scene_.game.frames.WaitUntil([&] { return !task || task->finished(); },
+                                                  [&] { return IsAnyKeyPressed(scene_.game); });
+  if (result == kWaitCut && task) task->Cancel();
+  return result;
 }
 
 // --- Input.
@@ -257,6 +262,7 @@ bool SceneRun::autoPlayTurns() {
 
 void SceneRun::endPage(PageEnd end, bool skipped) {
   RunRecord& run = scene_.state.run;
+  scene_.game.screenInput.answers.BeginPage();
   if (end == PageEnd::kPage) {
     StopVoice(true);
     voiceWait_ = VoiceWait::kNone;

@@ -62,7 +62,7 @@ class SceneRun {
   int WaitTask(const Weak<TimedTask>& task, bool skippable);  // one that is cut short is cancelled
   int WaitTime(uint32_t milliseconds, bool skippable);
   int WaitTimeFixed(uint32_t milliseconds);
-  int MovePointerTo(Point place);  // smoothly
+  int MovePointerTo(Point place);  // smoothly, or at once when the player presses a key: kWaitCut
 
   // --- Pages and choices, as the operations of the scene ask for them. The waits answer 0 when the player goes on,
   // else what the run ends with.

@@ -7,7 +7,6 @@
 #include "framework/game_pointer.h"
 #include "framework/input_manager.h"
 #include "framework/key_bindings.h"
-#include "framework/stopwatch.h"
 #include "objects/compositor/draw_stage.h"
 #include "objects/motion/path_motion.h"
 #include "objects/motion/path_motion_ex.h"
@@ -141,7 +140,6 @@ struct MessageBoxWindow::Box {
   SurfaceSprite first, second;
   bool two = false;
   bool keyCame = false;  // while it opened
-  Stopwatch watch;       // since it was asked for
 
   template <class Work>
   void forButtons(Work work) {
@@ -212,10 +210,6 @@ bool MessageBoxWindow::placeButtons(Box& box, const Question& question) {
   return made;
 }
 
-bool MessageBoxWindow::keyPressed() const {
-  return game_.input.keyboard.FirstPressed() >= 0 || game_.input.joystick.FirstPressed() >= 0;
-}
-
 // Who presses a key meanwhile knows the question, and need not wait.
 int MessageBoxWindow::waitFor(Box& box, const Weak<TimedTask>& task) {
   while (task && !task->finished()) {
@@ -224,7 +218,7 @@ int MessageBoxWindow::waitFor(Box& box, const Weak<TimedTask>& task) {
       break;
     }
     if (game_.frames.RunFrame() == 0) return kUnwinds;
-    box.keyCame = keyPressed();
+    box.keyCame = IsAnyKeyPressed(game_);
   }
   return 0;
 }
@@ -265,7 +259,7 @@ int MessageBoxWindow::zoom(Box& box, bool in) {
 // Without a default button the keys have none, either, while the mouse is in use. It is not when it is parked, or when
 // a key has just opened the question; then Return answers at once, with the last button.
 int MessageBoxWindow::open(Box& box, const Question& question) {
-  const bool byKey = keyPressed();
+  const bool byKey = IsAnyKeyPressed(game_);
   const int32_t width = box.place.right, height = box.place.bottom;
   SurfaceSprite& chosen = box.two && question.defaultButton != 0 ? box.second : box.first;
   const Point pointer = game_.pointer.position();
@@ -297,13 +291,15 @@ int MessageBoxWindow::open(Box& box, const Question& question) {
 }
 
 int MessageBoxWindow::waitForAnswer(Box& box) {
-  constexpr uint32_t kDoubleClick = 250;  // on what has opened the box, and now lies below a button of it
   for (;;) {
     if (!std::exchange(box.keyCame, false) && game_.frames.RunFrame() == 0) return kUnwinds;
-    if (game_.input.mouse.IsPressed(MouseInput::kLeft) && box.watch.Elapsed() < kDoubleClick) continue;
+    if (game_.screenInput.ComesTooSoon()) continue;
     const int32_t id = game_.screenInput.Take().control;
     if (id >= 0) return id;
-    if (game_.keys.IsTriggered(kActionCancel) || game_.input.mouse.IsPressed(MouseInput::kRight)) return kNo;
+    if (game_.keys.IsTriggered(kActionCancel) || game_.input.mouse.IsPressed(MouseInput::kRight)) {
+      game_.screenInput.Spend();
+      return kNo;
+    }
   }
 }
 
@@ -311,6 +307,7 @@ int MessageBoxWindow::ShowModal(const Question& question) {
   DrawStage* stage = question.stage ? question.stage : ResolveStage(game_.display.GetScreenImage());
   if (!stage || !stage->secondList()) return kNoScreen;
   const SavedControls before(game_.controls);
+  game_.screenInput.answers.BeginQuestion();
   Box box(game_);
   box.list = stage->secondList();
   if (!drawBox(box, question.text)) return kNoScreen;

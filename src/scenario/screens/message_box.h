@@ -59,7 +59,6 @@ class MessageBoxWindow {
   int zoom(Box& box, bool in);
   int waitFor(Box& box, const Weak<TimedTask>& task);
   int waitForAnswer(Box& box);
-  bool keyPressed() const;
   void enter(UiObject& object);
 
   Game& game_;

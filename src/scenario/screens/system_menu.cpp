@@ -109,10 +109,11 @@ int SystemMenu::fade(bool in) {
   return 0;
 }
 
-int32_t SystemMenu::choose() {
+// `keyCame`: in the present frame, while the pointer moved.
+int32_t SystemMenu::choose(bool keyCame) {
   Game& game = scene_.game;
-  for (;;) {
-    if (game.frames.RunFrame() == 0) return kUnwinds;
+  for (;; keyCame = false) {
+    if (!keyCame && game.frames.RunFrame() == 0) return kUnwinds;
     const int32_t item = game.screenInput.Take().control;
     if (item >= 0 && item < kItems) return kActions[item];
     const Point pointer = game.pointer.position();
@@ -157,12 +158,12 @@ int32_t SystemMenu::Run() {
   fade(true);
 
   UiObject* first = items_[std::min<int32_t>(game.settings.config.firstMenuItem, kItems - 1)].get();
-  int32_t result = kNothing;
+  int led = kWaitOver;
   if (game.pointer.IsMouseAt(kScreenSize.width - 1, kScreenSize.height - 1))
     game.controls.SetFocus(first);
-  else if (moved && scene_.run.MovePointerTo({first->GetX() + kInItem.x, first->GetY() + kInItem.y}) < 0)
-    result = kUnwinds;
-  if (result != kUnwinds) result = choose();
+  else if (moved)
+    led = scene_.run.MovePointerTo({first->GetX() + kInItem.x, first->GetY() + kInItem.y});
+  int32_t result = led == kWaitUnwinds ? kUnwinds : choose(led == kWaitCut);
   if (fadesFirst(result) && fade(false) < 0) result = kUnwinds;
   if (fade_) fade_->Cancel();
   removeControls();

@@ -29,7 +29,7 @@ class SystemMenu {
   Point place(bool& moved) const;
   void enableItems();
   int fade(bool in);  // 0; -1 unwind
-  int32_t choose();
+  int32_t choose(bool keyCame);
 
   NvsScene& scene_;
   std::array<Weak<SurfaceObjectBase>, kItems> items_;
