@@ -46,13 +46,12 @@ uint32_t windowOf(const SDL_Event& event) {
   }
 }
 
-// From what the player is writing, or at least it may: a click on a button that asks for the text does not.
+// Or it may: a click on OK leaves it with the field, but asks for the text.
 bool takesKeyboard(const SDL_Event& event) {
+  if (event.type == SDL_WINDOWEVENT) return event.window.event == SDL_WINDOWEVENT_FOCUS_LOST;
+  if (event.type != SDL_KEYDOWN) return event.type == SDL_MOUSEBUTTONDOWN;
   const SDL_Scancode key = event.key.keysym.scancode;
-  return event.type == SDL_MOUSEBUTTONDOWN ||
-         (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) ||
-         (event.type == SDL_KEYDOWN &&
-          (key == SDL_SCANCODE_TAB || key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER));
+  return key == SDL_SCANCODE_TAB || key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER;
 }
 
 int32_t buttonCode(uint8_t button) {
