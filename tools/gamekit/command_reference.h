@@ -624,8 +624,8 @@ the id of the one that was chosen or moved. A list with an id tells the line ins
       input, as menus and maps after an answer; 0 lets them answer again
 
 Buttons, lists and entries. `disabled` and `pressed` 1: there is such a cell
-  CreateTextSprite(x, y, width, height, disabled=0, "text"=0, font=0, priority=0): a button with a
-      text in the font's colour: dark letters suit its usual face
+  CreateTextSprite(x, y, width, height, disabled=0, "text"=0, font=0, priority=0): a button with a text,
+      in the font's colour: dark letters suit its usual face
   CreateSurfaceSprite(x, y, "picture", disabled=0, pressed=1, method=2, keyX=-1, keyY=-1, priority=0): cells side by
       side, as it is, pointed at, pressed and disabled
   CreateImageRefSprite(x, y, image, disabled=0, pressed=1, method=2, priority=0)
@@ -654,7 +654,8 @@ Buttons, lists and entries. `disabled` and `pressed` 1: there is such a cell
       brings the thumb there; how far wheel and keys move it
   CreateListContainer(x, y, font, height, width, "thumb", firstCap, lastCap, barLength, barX, barY, method=2,
       "icons"=0, gap=3, priority=0): lines to choose from; the thumb has 4 frames side by side, and its bar stands at
-      barX, barY on the screen; a height of -5 is 5 lines. Icons let each line be checked: 4 cells, unchecked, the same pointed at, checked, the same pointed at
+      barX, barY on the screen; a height of -5 is 5 lines. Icons let each line be checked: 4 cells, unchecked, the same
+      pointed at, checked, the same pointed at
   SetListEntry(list, "text", ["face"], [scroll]): adds a line, which is seen after RedrawList(list, scroll).
       GetListCount(list)
   SetListText(list, line, checked, redraw), ListOp(list, line): whether a line is checked

@@ -37,11 +37,12 @@ Most scenes live on these:
   [SetBgImage "CG/SEA.YMG", 1]            another background and a person on the next page,
   [SpCfade 0, "CG/HARU.YMG", 1, _, _, 1]
   [Cross]                                 and both are seen at once
-  [PlayBgm 3, 1000, 1]                    BGM/BGM03.OGG, faded in, over and over, or BGM03A.OGG once and then BGM03B.OGG
-                                          so; 0 ends the music. Saves bring it back, not what a script plays by its name
+  [PlayBgm 3, 1000, 1]                    BGM/BGM03.OGG, faded in, over and over; 0 ends the music. With a lead-in it is
+                                          BGM03A.OGG, and BGM03B.OGG over and over. Saves bring it back, but not music
+                                          that a script has begun by its name
   [PlaySound "SE/BELL.OGG"]               on channel 0; [StopSound 0] ends it
-  [FadeWindow 0, 250, 1]                  the picture alone, with 0 also the bar of buttons; the next page brings them
-                                          back at once, [FadeWindow 1, 250, 1] softly and without words before it
+  [FadeWindow 0, 250, 1]                  the picture alone; without the 1 the bar of buttons stays. The next page brings
+                                          all back at once, [FadeWindow 1, 250, 1] softly and without words before it
   [Wait 500] [WaitFixed 500]              a click ends the first
   [Weather 0, 3, 200]                     rain of 200 drops; [StopEffectSlot 0] lets it pass
   [SpPanime 0, "300 l -2 +2", 300]        person 0 goes to the left and hops: gamekit help effects
