@@ -36,7 +36,10 @@ int SpCfadeEffect::Start(StageCanvas* page, const Args& args) {
   }
   duration_ = std::max(args.word(3), 1u);
   drawsWhileIdle_ = args.flag(4);
-  if (new_) new_->SetVisible(false);
+  if (new_) {
+    new_->SetVisible(false);
+    new_->SetOpacity(newOpacity_);
+  }
   return 0;
 }
 
@@ -110,7 +113,7 @@ void SpCfadeEffect::Finish() {
     old_->SetOpacity(oldOpacity_);  // it may come again
   }
   if (!new_) return;
-  if (fadesNew_) new_->SetOpacity(newOpacity_);
+  if (!composite_ && fadesNew_) new_->SetOpacity(newOpacity_);
   new_->SetVisible(true);
 }
 
