@@ -121,6 +121,7 @@ void prepareHeap() {
   mallopt(M_MMAP_THRESHOLD, kMostMapped);
   mallopt(M_TRIM_THRESHOLD, kMostFree);
   mallopt(M_TOP_PAD, kStep);
+  mallopt(M_ARENA_MAX, 1);  // threads that come and go with pictures and voices would leave gaps in heaps of their own
   void* const first = std::malloc(kLargeBlock);  // now the heap has grown by a whole step
   const uintptr_t begin = wholePages(reinterpret_cast<uintptr_t>(first));
   const uintptr_t end = reinterpret_cast<uintptr_t>(sbrk(0));
