@@ -47,7 +47,6 @@ int GameApp::Run(const std::vector<std::string>& arguments) {
   prepareHeap();
   const StartResult start = StartProgram(*this, arguments);
   if (start == kStarted) settings.user.gameThread ? playOnOwnThread() : play();
-  if (start == kStarted) window.RememberPlace();
   write(start == kStarted);
   const int code = start == kOtherCopyRuns ? 0
                    : start != kStarted     ? start
@@ -87,7 +86,10 @@ void GameApp::write(bool started) {
   passTasks.Clear();
   frameTasks.Clear();
   if (game) game->saves.FinishSaving();  // the settings count the slots
-  if (started) store.Save();
+  if (started) {
+    window.RememberPlace();
+    store.Save();
+  }
   game.reset();
   world.reset();
   IdleDrawing::SetTiming(nullptr);

@@ -35,8 +35,8 @@ class WindowShell : public WindowCommands {
   void Handle(const WindowEvent& event);  // every event; the input devices have seen it before
   void Update();                          // once a frame, before the input devices begin the next one
 
-  // --- The end: remembers the place in the settings, and closes.
-  void RememberPlace();  // for the settings
+  // --- The end.
+  void RememberPlace();  // in the settings
   void Close();
 
   void EnableMenuCommand(MenuCommand command, bool enable) override;
