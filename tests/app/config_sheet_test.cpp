@@ -7,11 +7,12 @@
 namespace vn {
 namespace {
 
-// Touches one thing in each picture of the sheet.
+// Touches one thing in each picture of the sheet, or all that have a value.
 class Hand : public Sheet {
  public:
   std::string touched;  // a label, or the text before what has none
-  int32_t value = 0;    // for sliders, choices and pages
+  bool touchesValues = false;
+  int32_t value = 0;  // for sliders, choices and pages
   std::optional<int32_t> key;
   std::map<std::string, std::string> fields;
   std::vector<std::string> locked;
@@ -23,20 +24,20 @@ class Hand : public Sheet {
   void text(const std::string& text) override { label_ = text; }
   bool button(const std::string& text, bool enabled) override { return touches(text, enabled); }
   bool check(const std::string& text, bool& on, bool enabled) override {
-    const bool pressed = touches(text, enabled);
+    const bool pressed = touchesValues || touches(text, enabled);
     on = on != pressed;
     return pressed;
   }
   bool radio(const std::string& text, int32_t& chosen, int32_t own, bool enabled) override {
-    const bool pressed = touches(text, enabled);
+    const bool pressed = touchesValues ? own == value : touches(text, enabled);
     if (pressed) chosen = own;
     return pressed;
   }
   bool slider(const std::string& text, int32_t& number, const Range&, bool enabled) override {
-    return touches(text, enabled) && std::exchange(number, value) != value;
+    return (touchesValues || touches(text, enabled)) && std::exchange(number, value) != value;
   }
   bool choice(const std::string& text, int32_t& chosen, const std::vector<std::string>&) override {
-    return touches(text) && std::exchange(chosen, value) != value;
+    return (touchesValues || touches(text)) && std::exchange(chosen, value) != value;
   }
   bool field(const std::string& shown, bool, bool enabled) override {
     fields[toUtf8(label_)] = toUtf8(shown);
@@ -150,6 +151,27 @@ TEST_F(ConfigSheetTest, DefaultsAreThoseOfThePage) {
   EXPECT_EQ(config.rightButton, 1);
   EXPECT_EQ(config.wheelUp, 0);
   EXPECT_EQ(config.wheelButton, 5);
+}
+
+TEST_F(ConfigSheetTest, DefaultsReachEverythingOnThePage) {
+  constexpr const char* kPages[] = {"キーボード", "マウス・ジョイスティック", "その他", "ウィンドウ"};
+  const auto isDefault = [&](uint8_t page) {
+    close("ok");
+    const AppConfig defaults{.settingsPage = page};
+    return std::memcmp(&app.settings.config, &defaults, sizeof defaults) == 0;
+  };
+  for (uint8_t page = 0; page < std::size(kPages); ++page) {
+    touch(kPages[page], page);
+    for (const int32_t value : {0, 1}) {
+      Hand hand;
+      hand.touchesValues = true;
+      hand.value = value;
+      sheet.Draw(hand);
+      EXPECT_FALSE(isDefault(page));
+      touch("デフォルト設定に戻す");
+      EXPECT_TRUE(isDefault(page)) << kPages[page] << ": ConfigSheet::restoreDefaults leaves something as it was";
+    }
+  }
 }
 
 TEST(ConfigSheetInTheGame, IsOpenedByTheMenuAndSavedByOk) {

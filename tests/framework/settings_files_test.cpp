@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <iterator>
+
 #include "base/random.h"
 
 namespace vn {
@@ -67,6 +70,21 @@ TEST(SettingsFiles, RecordsOfOtherLengthsAndDamagedFiles) {
   GameTexts texts;
   EXPECT_TRUE(readInfoFile(Bytes{1, 2, 3, 2, 'a', 'b', 0, 0, 0, 0}, texts));  // without its zero byte
   EXPECT_EQ(texts.name, "ab");
+}
+
+// As the first release wrote them for a player who had changed nothing.
+TEST(SettingsFiles, OlderFilesLeaveNewSettingsAtTheirDefaults) {
+  const auto file = [](const char* name) {
+    std::ifstream stream(std::string(SETTINGS_FOLDER "/") + name, std::ios::binary);
+    return Bytes(std::istreambuf_iterator(stream), {});
+  };
+  Settings read;
+  std::string folder;
+  ASSERT_TRUE(readUserFile(file("first_release_user.cfg"), read, folder));
+  ASSERT_TRUE(readConfigFile(file("first_release_app_cfg.dat"), read.config));
+  EXPECT_TRUE(same(read, Settings()))
+      << "a new setting stands at the end of its record: these files hold something else "
+         "in its place";
 }
 
 }  // namespace
