@@ -1,14 +1,12 @@
 // What the processor says of itself, for the start-up log and the system report.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 
 namespace vn {
 
 class System;
 
-#pragma pack(push, 1)
 struct ProcessorInfo {
   char vendor[13];
   char brand[49];
@@ -22,13 +20,8 @@ struct ProcessorInfo {
   uint8_t mmx;  // chooses the pixel rule of operations that have two; settings may clear it
   uint8_t extendedMmx, sse, sse2, sse3;
   uint8_t amdMmx, amd3dNow, amd3dNowExtended, hyperThreading, ia64, longMode;
-  uint8_t reserved[2];
   uint8_t identified, clockMeasured, hasBrand;
 };
-#pragma pack(pop)
-static_assert(sizeof(ProcessorInfo) == 159 && offsetof(ProcessorInfo, clockMhz) == 112 &&
-              offsetof(ProcessorInfo, type) == 136 && offsetof(ProcessorInfo, mmx) == 143 &&
-              offsetof(ProcessorInfo, longMode) == 153 && offsetof(ProcessorInfo, identified) == 156);
 
 // Fills the record; a second call leaves it as it is, with whatever the settings have cleared.
 void IdentifyCpu(System& system, ProcessorInfo& info);

@@ -145,7 +145,7 @@ TEST(ScriptContext, StopsAtWhatCannotBeDone) {
       {{12u, 4u, 1u}, "the stack is empty"},
       {{12u, 4u, 10u, at(0)}, "the stack is empty"},
       {{5u, 63u, 0u, at(0)}, "this is no command"},
-      {{5u, kCommandToken + 809, 0u, at(0)}, "this is no command"},
+      {{5u, kCommandToken + kCommandCount, 0u, at(0)}, "this is no command"},
       {{5u, kCommandToken + 63, 8u, at(0)}, "the command was given 8, where"},
       {{5u, kCommandToken + 84, at(3), 0u}, "there is no memory at its address"},
   };

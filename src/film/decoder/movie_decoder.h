@@ -1,5 +1,6 @@
 // Turns the bytes of a movie into pictures and sound: all that the player wants from the outside decoders. They lie in
-// a library of their own, "filmdecoder", which the first movie loads, since that takes longer than a frame of the game.
+// a library of their own, "filmdecoder", which takes longer to load than a frame of the game: where there are movies, a
+// thread does that beside the title.
 // The player owns the decoder.
 #pragma once
 

@@ -24,7 +24,7 @@ class SceneTransitions {
   int StartCrossTransition(uint32_t duration);
   int StartRuleTransition(int32_t number, uint32_t duration, int32_t width);
   int StartTransTransition(int32_t pattern, uint32_t duration, bool keepStage);
-  // 0 "zoomflip", 1 "wave", 2 "mosaic", 3 "rotaxis", 4 "rotcenter", 5 "addsub", 6 "hblur". -1: none of them.
+  // By its place in kNamedTransitions. -1: none of them.
   int StartNamedTransition(int32_t index, uint32_t duration, const std::array<int32_t, 3>& parameters);
   int StartScrollTransition(uint32_t duration, int direction, int style, std::string_view acceleration);
   // The words of "ripple", of which scenes give the speed first.
