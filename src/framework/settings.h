@@ -2,8 +2,8 @@
 // application owns the one set, reads and writes the files, and hands the records to whoever needs them. Fields that
 // nothing but scripts knows have no names of their own; they are read and written by their place in the record.
 //
-// A new setting stands at the end of its record: the files that players have end before it, and so leave it at its
-// default. In the free bytes between the others they hold 0, whatever the default is.
+// A new setting stands at the end of its record, which grows: the files that players have end before it, and so leave
+// it at its default. In the free bytes between the others they hold 0, whatever the default is.
 #pragma once
 
 #include <cstdint>

@@ -30,7 +30,7 @@ TEST_F(ProgramTest, TheSmallestGameRunsUntilItIsClosed) {
   EXPECT_EQ(shown, 0x283C5Au);
   EXPECT_EQ(program.events, "『New game』\nを終了しますか？ [yes]\n");
   EXPECT_EQ(program.textOf("game/USER.CFG").size(), 111u);
-  EXPECT_EQ(program.textOf("game/SAVEDATA/APP_CFG.DAT").size(), 200u);
+  EXPECT_EQ(program.textOf("game/SAVEDATA/APP_CFG.DAT").size(), 4 + sizeof(AppConfig));
 }
 
 TEST_F(ProgramTest, TheHighestPatchWins) {

@@ -443,7 +443,7 @@ int SceneEffects::ControlScreenEffectSlot(int slot, int32_t a, int32_t b) {
   LayerEffect& effect = **place.slot;
   if (own.kind == kNoise) {
     effect.Control(Args(scene_.game.world, {a, b}));
-  } else if (own.kind == kParts || own.kind >= kWeather) {
+  } else if (own.kind == kParts || own.isWeather()) {
     effect.Control(Args(scene_.game.world, {1, a, b}));
   } else {
     return 2;

@@ -118,6 +118,7 @@ struct ScreenEffectRecord {
     kCross = 10,
     kWeather = 11  // to 14
   };
+  bool isWeather() const { return kind >= kWeather && kind < kWeather + 4; }
   // Those whose first number is the page of the background that they move.
   bool movesBackground() const { return kind == kPanime || (kind >= kRast && kind <= kLoop); }
 
