@@ -527,6 +527,7 @@ TEST(SceneRun, ChoicesAreNotAnsweredByMistake) {
       {{{0, kReturn}, {200, kDown}, {350, kReturn}}, "2\n"},
       {{{0, kReturn}, {60, kDown}, {700, kReturn}}, "2\n"},  // while the pointer still moves to the first one
       {{{0, kReturn}, {60, kReturn}, {100, kDown}, {300, kReturn}}, "2\n"},
+      {{{0, 0}, {900, SceneReader::kHideKey}, {1400, 0}, {1600, 0}}, ""},  // a double click brings the window back
   };
   for (const auto& each : cases) EXPECT_EQ(answered(press(each.first)), each.second) << &each - cases;
   const auto hold = [](SceneReader& game) {

@@ -335,6 +335,11 @@ void SceneRun::EndMenuPause() {
   ReadAnew();
 }
 
+void SceneRun::ReadAnew() {
+  pageComplete_ = false;
+  scene_.game.screenInput.answers.BeginQuestion();
+}
+
 void SceneRun::TrackPointer() {
   const Point pointer = scene_.game.pointer.position();
   if (pointer != std::exchange(pointer_, pointer)) EndPointerHide();

@@ -87,7 +87,7 @@ class SceneRun {
   // --- The player's screens. What they do to the run, they say here.
   void BeginMenuPause();
   void EndMenuPause();
-  void ReadAnew() { pageComplete_ = false; }    // auto play gives the player the whole time once more
+  void ReadAnew();                              // the player is back: auto play gives him the whole time once more
   void Leave(SceneExit exit) { exit_ = exit; }  // the run ends with it
   SceneExit exit() const { return exit_; }
 
