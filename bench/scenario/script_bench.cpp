@@ -27,7 +27,7 @@ void AgainstLua(benchmark::State& state, const char* source, const char* luaSour
   luaL_openlibs(lua);
   double best[2] = {1e9, 1e9}, bestLua[2] = {1e9, 1e9};
   for (auto _ : state) {
-    for (const bool native : {false, true}) {
+    for (const bool native : kNativeModes) {
       game.native = native;
       game.restart();
       takeBest(best[native], [&] { game.game->scripts.Run(); });
@@ -38,10 +38,11 @@ void AgainstLua(benchmark::State& state, const char* source, const char* luaSour
     }
   }
   lua_close(lua);
-  state.counters["ns interpreted"] = best[0];
-  state.counters["ns native"] = best[1];
-  state.counters["interpreted"] = best[0] / bestLua[0];
-  state.counters["native"] = best[1] / bestLua[1];
+  for (const bool native : kNativeModes) {
+    const std::string way = native ? "native" : "interpreted";
+    state.counters["ns " + way] = best[native];
+    state.counters[way] = best[native] / bestLua[native];
+  }
 }
 
 BENCHMARK_CAPTURE(AgainstLua, Loop,
@@ -73,7 +74,7 @@ void Translation(benchmark::State& state) {
   const Address code = game.game->scripts.GetCurrentCode();
   const uint32_t size = game.world->memory.blockSize(code);
   for (auto _ : state) {
-    game.game->scripts.SetNativeMode(true);
+    if (game.game->scripts.SetNativeMode(true) != 0) return state.SkipWithError("no translator for this processor");
     state.PauseTiming();
     game.game->scripts.SetNativeMode(false);
     state.ResumeTiming();

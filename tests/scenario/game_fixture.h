@@ -70,6 +70,13 @@ class PlainWindow : public WindowCommands {
   uint8_t systemKeyMode = 0;
 };
 
+// How scripts run on this processor: interpreted, and as machine code where there is a translator.
+#if defined(__x86_64__)
+inline constexpr bool kNativeModes[] = {false, true};
+#else
+inline constexpr bool kNativeModes[] = {false};
+#endif
+
 class GameFixture : public FrameRunner {
  public:
   GameFixture() {
@@ -167,7 +174,7 @@ class GameFixture : public FrameRunner {
   }
   bool LookAround() override { return !stop.unwinds(); }
   int framesLeft = 100000;
-  bool native = false;  // scripts run as machine code
+  bool native = false;  // scripts run as machine code: one of kNativeModes
 
   std::string log;  // all lines since the beginning
 

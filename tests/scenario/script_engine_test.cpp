@@ -57,7 +57,7 @@ TEST(ScriptEngine, TellsWhereAnObjectOfAnotherKindIsGiven) {
 
 // They calculate without end, or only for long. The program calls them when no frame has passed for a while.
 TEST(ScriptEngine, ScriptsWithoutFramesCanBeLeft) {
-  for (const bool native : {false, true}) {
+  for (const bool native : kNativeModes) {
     for (const std::string loop :
          {"while I { i += 1 }", "again: i += 1\nif I { goto again }", "while I { i = f(i) }"}) {
       SCOPED_TRACE(loop + (native ? " as machine code" : ""));

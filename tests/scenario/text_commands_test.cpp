@@ -35,7 +35,7 @@ TEST(TextCommands, EndWithTheirVariable) {
       {"a[0] = 0\nFindFile(a, \"long_name.txt\")", ""},  // half a path would name something else
       {"CopyText(array, \"1234567890\")\nCopyText(a, array)", "12345"},
   };
-  for (const bool native : {false, true}) {
+  for (const bool native : kNativeModes) {
     GameFixture game;
     game.native = native;
     for (const auto& [call, text] : cases) {
@@ -51,7 +51,7 @@ TEST(TextCommands, EndWithTheirVariable) {
         << game.log;
   }
   // So it is with a script's own array, and with a function's, behind which lies where it returns to.
-  for (const bool native : {false, true}) {
+  for (const bool native : kNativeModes) {
     GameFixture game;
     game.native = native;
     game.run("local a[2]\nlocal next = 5\nCopyText(a, \"1234567890\")\nif next == 5 { retNvsExp = a }");
