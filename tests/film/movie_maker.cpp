@@ -13,11 +13,12 @@ constexpr int kSampleRate = 48000;
 
 struct Codecs {
   AVCodecID pictures, sound;
+  AVSampleFormat samples = AV_SAMPLE_FMT_S16;
 };
 Codecs codecsFor(const std::string& container) {
-  if (container == "mp4") return {AV_CODEC_ID_MPEG4, AV_CODEC_ID_AAC};
+  if (container == "mp4") return {AV_CODEC_ID_MPEG4, AV_CODEC_ID_AAC, AV_SAMPLE_FMT_FLTP};
   if (container == "mov") return {AV_CODEC_ID_MPEG4, AV_CODEC_ID_PCM_S16LE};
-  if (container == "asf") return {AV_CODEC_ID_WMV2, AV_CODEC_ID_WMAV2};
+  if (container == "asf") return {AV_CODEC_ID_WMV2, AV_CODEC_ID_WMAV2, AV_SAMPLE_FMT_FLTP};
   if (container == "avi") return {AV_CODEC_ID_MPEG4, AV_CODEC_ID_MP2};
   return {AV_CODEC_ID_MPEG1VIDEO, AV_CODEC_ID_MP2};
 }
@@ -26,7 +27,8 @@ struct File {
   std::string data;
   size_t position = 0;
 
-  static int write(void* self, uint8_t* bytes, int size) {
+  template <class Byte>  // constant or not, as the library's version has it
+  static int write(void* self, Byte* bytes, int size) {
     auto& own = *static_cast<File*>(self);
     const auto count = static_cast<size_t>(size);
     own.data.resize(std::max(own.data.size(), own.position + count));
@@ -56,7 +58,7 @@ class Maker {
     const bool bare = recipe_.container == "mpeg1video";
     const Codecs codecs = codecsFor(recipe_.container);
     if (recipe_.size != Size{}) addPictures(codecs.pictures);
-    if (recipe_.channels > 0 && !bare) addSound(codecs.sound);
+    if (recipe_.channels > 0 && !bare) addSound(codecs.sound, codecs.samples);
     constexpr int kBufferSize = 1 << 16;
     format_->pb = avio_alloc_context(static_cast<uint8_t*>(av_malloc(kBufferSize)), kBufferSize, 1, &file_, nullptr,
                                      File::write, File::seek);
@@ -110,12 +112,12 @@ class Maker {
     open(pictures_, encoder);
   }
 
-  void addSound(AVCodecID id) {
+  void addSound(AVCodecID id, AVSampleFormat samples) {
     const AVCodec* encoder = avcodec_find_encoder(id);
     sound_.codec.reset(avcodec_alloc_context3(encoder));
     AVCodecContext& codec = *sound_.codec;
     codec.sample_rate = kSampleRate;
-    codec.sample_fmt = encoder->sample_fmts ? encoder->sample_fmts[0] : AV_SAMPLE_FMT_S16;
+    codec.sample_fmt = samples;
     codec.time_base = {1, kSampleRate};
     codec.bit_rate = 128'000;
     av_channel_layout_default(&codec.ch_layout, recipe_.channels);

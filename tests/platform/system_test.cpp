@@ -57,7 +57,10 @@ TEST(System, TellsAboutTheMachine) {
   EXPECT_FALSE(facts.systemName.empty());
   EXPECT_GT(facts.memoryTotal, facts.memoryFree);
   const auto drives = system.drives();
-  EXPECT_TRUE(std::any_of(drives.begin(), drives.end(), [](const DriveFacts& d) { return d.root == "/" && d.total; }));
+  const auto isRoot = [](const DriveFacts& drive) { return drive.root == "/" && drive.total; };
+  // Where packages are built, a folder may serve as the whole system, and nothing is mounted at its root.
+  const bool mounted = TemporaryFolder::textOf("/proc/self/mounts").find(" / ") != std::string::npos;
+  EXPECT_EQ(std::any_of(drives.begin(), drives.end(), isRoot), mounted);
   const auto processes = system.processes();
   EXPECT_TRUE(std::any_of(processes.begin(), processes.end(),
                           [](const ProcessFacts& p) { return p.path.find("test_platform") != std::string::npos; }));

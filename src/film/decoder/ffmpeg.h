@@ -32,4 +32,13 @@ using FramePointer = std::unique_ptr<AVFrame, Releaser<av_frame_free>>;
 using ScalerPointer = std::unique_ptr<SwsContext, Releaser<sws_freeContext>>;
 using ResamplerPointer = std::unique_ptr<SwrContext, Releaser<swr_free>>;
 
+// How long a picture stands, in units of its track: newer versions give the field another name.
+inline int64_t durationOf(const AVFrame& frame) {
+#if LIBAVUTIL_VERSION_MAJOR >= 58
+  return frame.duration;
+#else
+  return frame.pkt_duration;
+#endif
+}
+
 }  // namespace vn

@@ -88,7 +88,7 @@ class FileDecoder : public MovieDecoder {
 
  private:
   MovieTime timeOf(const AVFrame& frame) const {
-    const MovieTime own = counts() ? 0 : demuxer_.spanOf(kPictures, frame.pkt_duration);
+    const MovieTime own = counts() ? 0 : demuxer_.spanOf(kPictures, durationOf(frame));
     return own > 0 && own <= longestStill_ ? own : demuxer_.pictureTime();
   }
   // Pictures without stamps are counted.

@@ -1,6 +1,7 @@
 // Other programs that scripts start.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
