@@ -14,8 +14,9 @@ constexpr int32_t kReturn = 28, kKeypadEnter = 156, kLeftShift = 42, kRightShift
 
 struct TestJoysticks : Joysticks {
   std::vector<JoystickFacts> connected() override {
-    return plugged ? std::vector<JoystickFacts>{{.id = 7, .name = {}, .axes = 2, .buttons = 40}}
-                   : std::vector<JoystickFacts>{};
+    std::vector<JoystickFacts> all;
+    if (plugged) all.push_back({.id = 7, .name = {}, .axes = 2, .buttons = 40});
+    return all;
   }
   std::optional<JoystickState> read(uint32_t id) override {
     return plugged && id == 7 ? std::optional(state) : std::nullopt;

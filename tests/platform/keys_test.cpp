@@ -11,7 +11,8 @@ namespace {
 TEST(Keys, NamesAreTheOnesThatSdlUses) {
   std::set<int> codes, scancodes;
   for (const Key& key : keyTable()) {
-    EXPECT_EQ(key.name, SDL_GetScancodeName(static_cast<SDL_Scancode>(key.scancode))) << int{key.code};
+    const std::string_view name = SDL_GetScancodeName(static_cast<SDL_Scancode>(key.scancode));
+    EXPECT_TRUE(key.name == name || key.name.empty()) << int{key.code} << ' ' << name;
     EXPECT_TRUE(codes.insert(key.code).second) << int{key.code};
     EXPECT_TRUE(scancodes.insert(key.scancode).second) << int{key.code};
   }

@@ -14,6 +14,7 @@
 #include <random>
 
 #include "platform/sdl/sdl_mixer.h"
+#include "platform/sdl_layer.h"
 #include "platform/temporary_folder.h"
 #include "platform/threads.h"
 
@@ -364,6 +365,7 @@ TEST(SdlMixerTest, SoundsEndWithAndWithoutADevice) {
 
 // SDL's disk driver loses its "device" when nobody reads from the pipe into which it writes.
 TEST(SdlMixerTest, GoesOnWithAnotherDeviceOrWithout) {
+  if (sdlIsLayer()) GTEST_SKIP() << "this SDL goes on with another device by itself, but knows no other file";
   const TemporaryFolder folder;
   const std::string pipe = folder.path() + "/pipe", file = folder.path() + "/file";
   ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);

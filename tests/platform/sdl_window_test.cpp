@@ -12,6 +12,7 @@
 
 #include "platform/encoding.h"
 #include "platform/platform.h"
+#include "platform/sdl_layer.h"
 #include "platform/virtual_desktop.h"
 #include "platform/virtual_screen.h"
 
@@ -27,6 +28,13 @@ struct Movie : MovingPicture {
   std::atomic<bool> due = true;
   uint32_t color = 0xA04020;
 };
+
+// SDL's number of the only window. Some versions count other things, too.
+uint32_t windowId() {
+  uint32_t id = 1;
+  while (id < 100 && !SDL_GetWindowFromID(id)) ++id;
+  return id;
+}
 
 class SdlWindowTest : public testing::Test {
  protected:
@@ -433,28 +441,29 @@ TEST_F(SdlWindowTest, TextIsWrittenBeforeThereIsAWindow) {
 struct Typing {
   static void compose(const char* text) {
     SDL_Event event{};
-    event.editExt = {SDL_TEXTEDITING_EXT, 0, 1, SDL_strdup(text), 0, 0};
+    event.editExt = {SDL_TEXTEDITING_EXT, 0, windowId(), SDL_strdup(text), 0, 0};
     SDL_PushEvent(&event);
   }
   static void write(std::string_view text) {
     SDL_Event event{};
-    event.text = {SDL_TEXTINPUT, 0, 1, {}};
+    event.text = {SDL_TEXTINPUT, 0, windowId(), {}};
     text.copy(event.text.text, sizeof event.text.text - 1);
     SDL_PushEvent(&event);
   }
   static void press() {
     SDL_Event event{};
-    event.button = {SDL_MOUSEBUTTONDOWN, 0, 1, 0, SDL_BUTTON_LEFT, SDL_PRESSED, 1, 0, 10, 10};
+    event.button = {SDL_MOUSEBUTTONDOWN, 0, windowId(), 0, SDL_BUTTON_LEFT, SDL_PRESSED, 1, 0, 10, 10};
     SDL_PushEvent(&event);
   }
   static void key(SDL_Scancode code) {
     SDL_Event event{};
-    event.key = {SDL_KEYDOWN, 0, 1, SDL_PRESSED, 0, 0, 0, {code, 0, 0, 0}};
+    event.key = {SDL_KEYDOWN, 0, windowId(), SDL_PRESSED, 0, 0, 0, {code, 0, 0, 0}};
     SDL_PushEvent(&event);
   }
 };
 
 TEST_F(SdlWindowTest, WhatIsBeingComposedIsWrittenOnceBeforeAClick) {
+  if (sdlIsLayer()) GTEST_SKIP() << "this SDL takes texts from input methods only";
   openWithPicture({640, 480});
   window().setTextInput(true, {});
   const auto taken = [&] {
@@ -494,6 +503,7 @@ TEST_F(SdlWindowTest, WhatIsBeingComposedIsWrittenOnceBeforeAClick) {
 }
 
 TEST_F(SdlWindowTest, DialogsTakeWhatIsBeingComposed) {
+  if (sdlIsLayer()) GTEST_SKIP() << "this SDL takes texts from input methods only";
   openWithPicture({640, 480});
   std::thread player([&] {
     const Rect button = screen_.waitForColor(kMarkedButton);
@@ -514,7 +524,7 @@ TEST_F(SdlWindowTest, SheetsAreWorkedByTheKeyboardAlone) {
   bool skip = false, asking = false;
   std::thread player([&] {
     EXPECT_TRUE(screen_.waitFor([&] { return dialogs().open(); }));
-    screen_.act("key Right key Right key Tab key space key Tab key Up key Tab key Return key F5 key Tab key Return");
+    screen_.act("key Right key Right key Tab key space key Tab key Up key Tab key Return key x key Tab key Return");
   });
   EXPECT_EQ(dialogs().sheet(sjis("設定"), "settings", PointerGoes::kNowhere,
                             [&](Sheet& sheet) {
@@ -531,7 +541,7 @@ TEST_F(SdlWindowTest, SheetsAreWorkedByTheKeyboardAlone) {
   EXPECT_EQ(volume, 11);
   EXPECT_TRUE(skip);
   EXPECT_EQ(mode, 0);
-  EXPECT_EQ(key, 63);
+  EXPECT_EQ(key, 45);
 }
 
 TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) {
@@ -622,7 +632,7 @@ TEST_F(SdlWindowTest, ATerminationSignalAnswersWithCancelAndTheCloseButtonWaits)
   std::thread player([&] {
     screen_.waitForColor(kMarkedButton);
     SDL_Event close{};
-    close.window = {SDL_WINDOWEVENT, 0, 1, SDL_WINDOWEVENT_CLOSE};
+    close.window = {SDL_WINDOWEVENT, 0, windowId(), SDL_WINDOWEVENT_CLOSE};
     SDL_PushEvent(&close);
     SDL_Delay(50);
     EXPECT_FALSE(screen_.find(kMarkedButton).empty());
@@ -653,7 +663,7 @@ TEST_F(SdlWindowTest, TheCloseButtonAsksAboveAnOpenDialog) {
   std::thread player([&] {
     screen_.waitForColor(kMarkedButton);
     SDL_Event close{};
-    close.window = {SDL_WINDOWEVENT, 0, 1, SDL_WINDOWEVENT_CLOSE};
+    close.window = {SDL_WINDOWEVENT, 0, windowId(), SDL_WINDOWEVENT_CLOSE};
     SDL_PushEvent(&close);
     EXPECT_TRUE(screen_.waitFor([&] { return asked == 1; }));
     EXPECT_FALSE(screen_.find(kMarkedButton).empty()) << "who stays goes on where he was";

@@ -408,10 +408,9 @@ TEST_F(EveryWord, IsSeenOnce) {
     std::map<uint32_t, int32_t> painted;
     window.SetPageText(text, {}, {});
     ASSERT_EQ(window.ShowPage(0), 0);
-    int32_t characters = 0, pages = 0;
+    int32_t pages = 0;
     do {
       ASSERT_LT(++pages, 70);
-      characters += window.characterCount();
       for (const uint32_t pixel : pixels())
         if (pixel >> 24) ++painted[pixel & 0xFFFFFF];
     } while (window.ShowRest(0));
