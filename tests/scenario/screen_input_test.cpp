@@ -111,6 +111,27 @@ TEST_F(ScreenInputTest, ScriptsThatTurnTheirPagesHaveTheKeyForThemselves) {
   EXPECT_EQ(takeUsed(), Used{7}) << "it has gone on to a menu";
 }
 
+TEST_F(ScreenInputTest, WhatClosesAPictureTurnsNoPageBelowIt) {
+  bool open = false;
+  step = [&] {
+    const bool pressed = call("CmdIsLeftClicked") || call("CmdIsDecidePressed");
+    if (std::exchange(open, open && !pressed) != open) show(canvases[0]);
+  };
+  say("0$&1$&2$&3$&4$");
+  frames(3);
+  for (const bool byKey : {true, false}) {
+    const size_t before = page();
+    for (const bool turns : {false, true}) {
+      open = !turns;
+      if (open) show(canvases[1]);
+      frames(2);
+      byKey ? tap() : click(kBeside);
+      EXPECT_FALSE(open);
+      EXPECT_EQ(page(), before + turns) << byKey;
+    }
+  }
+}
+
 // Scripts put screens over each other, over a message with and without controls: on a canvas of their own, where there
 // may be nothing to click, or on the same one. They leave them in any order, and make new controls at once.
 TEST_F(ScreenInputTest, AnyScreensOverAMessage) {

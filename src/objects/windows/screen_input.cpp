@@ -113,7 +113,8 @@ void ScreenInput::notePresses() {
   const KeyBindingTable& keys = *controls_.GetKeyBindings();
   const Deed deed = left();
   UiWindowEx* const message = waiting();
-  if (deed.goesOn() && message && message->GoOn()) {
+  const bool stood = std::exchange(waitedBefore_, message) == message;
+  if (deed.goesOn() && message && stood && message->GoOn()) {
     goOn(deed.key);
   } else if (deed.goesOn() && looks_) {
     answers.BeginPage();

@@ -82,6 +82,7 @@ class ScreenInput {
   ControlLayer& controls_;
   const std::function<bool(const DrawStage*)> isShown_;
   std::vector<Message> messages_;               // the newest last
+  Weak<UiWindowEx> waitedBefore_;               // this step: what has closed a screen is not for the message below it
   bool clickTaken_ = false, keyTaken_ = false;  // in this step
   bool spent_ = false;                          // for scripts, in this step
   bool heldByPages_ = false;                    // the key that is held has turned one
