@@ -438,5 +438,23 @@ TEST_F(BehindAPage, NothingIsSkippedByMistake) {
   }
 }
 
+// One press ends one of them. A script that only lets a frame pass, or asks for others, has had none.
+TEST_F(BehindAPage, EachPressIsForOneScript) {
+  const std::string pressed = "(IsDecidePressed() or IsLeftClicked())";
+  game.add("OPENING", "answer = 0\nwhile answer < 60 and not " + pressed + " {\n answer += 1\n yield\n}");
+  game.add("FRAME", "yield").add("ASK", "answer = " + pressed);
+  game.scene("TWO", "[script call \"OPENING\"][script call \"OPENING\"]");
+  const std::pair<const char*, int32_t> cases[] = {
+      {"call \"OPENING\"\ncall \"OPENING\"\nretNvsExp = answer", 60},
+      {"NvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"TWO\")\nretNvsExp = answer", 60},
+      {"while not (IsDecidePressed() or IsLeftClicked()) { yield }\nPlayMovie()\nretNvsExp = 5 + IsLeftClicked()", 5},
+      {"while not (IsDecidePressed() or IsLeftClicked()) { call \"FRAME\" }\nretNvsExp = 1", 1},
+      {"answer = 0\nwhile answer == 0 {\n yield\n call \"ASK\"\n}\nretNvsExp = IsDecidePressed() or IsLeftClicked()",
+       1},
+  };
+  for (const auto& [script, answer] : cases)
+    for (const int32_t key : {kReturn, kClick}) EXPECT_EQ(play(script, {{0, key}}), answer) << script << key;
+}
+
 }  // namespace
 }  // namespace vn

@@ -87,9 +87,20 @@ bool ScreenInput::CutsShort() {
 
 int32_t ScreenInput::ProcessControls() { return process(looks_ || looked_ || waiting()); }
 
-bool ScreenInput::IsFree(int32_t action) const {
-  if (action == kActionDecide && keyTaken_ && controls_.pressesHovered()) return false;
-  return !IsSpent(controls_.GetKeyBindings()->IsRepeated(action));
+bool ScreenInput::tell(bool pressed, bool repeated) {
+  const bool free = pressed && !spent_ && !(repeated && heldByPages_);
+  told_ |= free;
+  return free;
+}
+
+bool ScreenInput::IsPressed(int32_t action) {
+  const KeyBindingTable& keys = *controls_.GetKeyBindings();
+  const bool byControl = action == kActionDecide && keyTaken_ && controls_.pressesHovered();
+  return tell(keys.IsTriggered(action) && !byControl, keys.IsRepeated(action));
+}
+
+bool ScreenInput::IsPressed(const InputDevice& device, int32_t code) {
+  return tell(device.IsPressed(code), device.IsRepeat(code));
 }
 
 void ScreenInput::EndStep() {
@@ -104,7 +115,7 @@ void ScreenInput::EndStep() {
       message.cover.reset();
   }
   notePresses();
-  clickTaken_ = keyTaken_ = spent_ = false;
+  clickTaken_ = keyTaken_ = spent_ = told_ = false;
   looked_ = std::exchange(looks_, false);
 }
 

@@ -21,6 +21,7 @@ namespace vn {
 
 class ControlLayer;
 class DrawStage;
+class InputDevice;
 class UiObject;
 class UiWindowEx;
 
@@ -48,9 +49,12 @@ class ScreenInput {
   int32_t ProcessControls();  // once a frame; what the container answers
   int SaveControls();         // the container's codes
   int RestoreControls();
-  void LookForDecision() { looks_ = true; }                                       // by itself
-  bool IsFree(int32_t action) const;                                              // nobody has had the press
-  bool IsSpent(bool repeat) const { return spent_ || (repeat && heldByPages_); }  // the same of any key or button
+  void LookForDecision() { looks_ = true; }  // by itself
+  // Pressed in this frame, and nobody has had that yet.
+  bool IsPressed(int32_t action);
+  bool IsPressed(const InputDevice& device, int32_t code);
+  bool IsSpent() const { return spent_; }
+  void EndWait() { spent_ |= told_; }  // one is over that has let frames pass until it was told of a press
 
   // --- For message windows.
   void Begin(UiWindowEx& message);                  // on the present screen
@@ -72,6 +76,7 @@ class ScreenInput {
   int32_t process(bool turnsPage);
   void goOn(bool byKey);
   void notePresses();
+  bool tell(bool pressed, bool repeated);
   Deed left() const;
   UiWindowEx* waiting() const;
   bool isPresent(const Message& message) const;
@@ -84,7 +89,7 @@ class ScreenInput {
   std::vector<Message> messages_;               // the newest last
   Weak<UiWindowEx> waitedBefore_;               // this step: what has closed a screen is not for the message below it
   bool clickTaken_ = false, keyTaken_ = false;  // in this step
-  bool spent_ = false;                          // for scripts, in this step
+  bool spent_ = false, told_ = false;           // the presses, for scripts, in this step
   bool heldByPages_ = false;                    // the key that is held has turned one
   bool looks_ = false, looked_ = false;         // the script, for the key that decides: in this step, in the last one
   std::optional<uint32_t> turnedAt_;            // when the player has last gone on

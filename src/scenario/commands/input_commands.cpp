@@ -55,7 +55,7 @@ int32_t CmdResumeAllStopwatches(Game& game, const Args&) {
 // A script that looks for the key that decides turns its pages by itself.
 int32_t isTriggered(Game& game, int32_t action) {
   if (action == kActionDecide) game.screenInput.LookForDecision();
-  return game.keys.IsTriggered(action) && game.screenInput.IsFree(action);
+  return game.screenInput.IsPressed(action);
 }
 
 int32_t CmdIsActionPressed(Game& game, const Args& args) { return isTriggered(game, args.number(0)); }
@@ -64,7 +64,7 @@ int32_t CmdFirstActionPressed(Game& game, const Args& args) {
   const int32_t first = args.number(0), count = args.number(1);
   if (first <= kActionDecide && (count == 0 || int64_t{first} + count > kActionDecide))
     game.screenInput.LookForDecision();
-  return game.keys.FirstTriggered(first, count, [&](int32_t action) { return game.screenInput.IsFree(action); });
+  return game.keys.FirstTriggered(first, count, [&](int32_t action) { return game.screenInput.IsPressed(action); });
 }
 int32_t CmdFirstActionDown(Game& game, const Args& args) { return game.keys.FirstDown(args.number(0), args.number(1)); }
 int32_t CmdBindAction(Game& game, const Args& args) {
@@ -79,7 +79,7 @@ int32_t CmdRebindAction(Game& game, const Args& args) {
 
 // Commands of their own for the actions that every game has.
 template <GameAction action>
-int32_t isChosen(Game& game, const Args&) {
+int32_t isPressed(Game& game, const Args&) {
   return isTriggered(game, action);
 }
 template <GameAction action>
@@ -89,14 +89,11 @@ int32_t isDown(Game& game, const Args&) {
 
 // --- Keyboard.
 
-// What is pressed and not gone yet.
-bool isPressed(Game& game, const InputDevice& device, int32_t code) {
-  return device.IsPressed(code) && !game.screenInput.IsSpent(device.IsRepeat(code));
-}
-
 int32_t CmdIsSkipKeyPressed(Game& game, const Args&) { return IsSkipKeyPressed(game); }
 int32_t CmdIsSkipKeyDown(Game& game, const Args&) { return IsSkipKeyDown(game); }
-int32_t CmdIsKeyPressed(Game& game, const Args& args) { return isPressed(game, game.input.keyboard, args.byte(0)); }
+int32_t CmdIsKeyPressed(Game& game, const Args& args) {
+  return game.screenInput.IsPressed(game.input.keyboard, args.byte(0));
+}
 int32_t CmdIsKeyDown(Game& game, const Args& args) { return game.input.keyboard.IsDown(args.byte(0)); }
 int32_t CmdGetScrollLock(Game& game, const Args&) { return game.input.keyboard.GetScrollLock(); }
 int32_t CmdGetCapsLock(Game& game, const Args&) { return game.input.keyboard.GetCapsLock(); }
@@ -149,7 +146,7 @@ int32_t CmdGetPointerEdge(Game& game, const Args&) { return static_cast<int32_t>
 
 template <MouseInput::Code button>
 int32_t isClicked(Game& game, const Args&) {
-  return isPressed(game, game.input.mouse, button);
+  return game.screenInput.IsPressed(game.input.mouse, button);
 }
 template <MouseInput::Code button>
 int32_t isHeld(Game& game, const Args&) {
@@ -157,7 +154,7 @@ int32_t isHeld(Game& game, const Args&) {
 }
 template <MouseInput::Code direction>
 int32_t isTurned(Game& game, const Args& args) {
-  const bool spent = game.screenInput.IsSpent(false);
+  const bool spent = game.screenInput.IsSpent();
   args.out(0).set(spent ? 0 : game.input.mouse.GetWheel());
   return !spent && game.input.mouse.IsDown(direction);
 }
@@ -172,7 +169,7 @@ int32_t CmdGetJoystickButtonCount(Game& game, const Args&) {
 }
 int32_t CmdIsJoystickButtonPressed(Game& game, const Args& args) {
   const InputDevice* joystick = game.input.DeviceAt(0);
-  return joystick && isPressed(game, *joystick, kFirstButton + args.byte(0));
+  return joystick && game.screenInput.IsPressed(*joystick, kFirstButton + args.byte(0));
 }
 int32_t CmdIsJoystickButtonDown(Game& game, const Args& args) {
   const InputDevice* joystick = game.input.DeviceAt(0);
@@ -200,12 +197,12 @@ CommandFamily inputCommands() {
       COMMAND(CmdBindAction),
       COMMAND(CmdUnbindAction),
       COMMAND(CmdRebindAction),
-      {"CmdIsDecidePressed", isChosen<kActionDecide>},
-      {"CmdIsCancelPressed", isChosen<kActionCancel>},
-      {"CmdIsUpPressed", isChosen<kActionUp>},
-      {"CmdIsDownPressed", isChosen<kActionDown>},
-      {"CmdIsLeftPressed", isChosen<kActionLeft>},
-      {"CmdIsRightPressed", isChosen<kActionRight>},
+      {"CmdIsDecidePressed", isPressed<kActionDecide>},
+      {"CmdIsCancelPressed", isPressed<kActionCancel>},
+      {"CmdIsUpPressed", isPressed<kActionUp>},
+      {"CmdIsDownPressed", isPressed<kActionDown>},
+      {"CmdIsLeftPressed", isPressed<kActionLeft>},
+      {"CmdIsRightPressed", isPressed<kActionRight>},
       {"CmdIsDecideDown", isDown<kActionDecide>},
       {"CmdIsCancelDown", isDown<kActionCancel>},
       {"CmdIsUpDown", isDown<kActionUp>},

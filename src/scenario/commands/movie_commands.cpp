@@ -66,7 +66,9 @@ int32_t CmdSetMovieLoop(Game& game, const Args& args) {
   return 0;
 }
 
+// What is pressed already does not end it.
 int32_t CmdPlayMovie(Game& game, const Args&) {
+  game.screenInput.Spend();
   return withMovie(game, -1, [](FilmMovie& movie) { return movie.Play(); });
 }
 int32_t CmdStopMovie(Game& game, const Args&) {

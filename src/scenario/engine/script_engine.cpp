@@ -1,5 +1,7 @@
 #include "scenario/engine/script_engine.h"
 
+#include <algorithm>
+
 #include "platform/log.h"
 #include "scenario/engine/game.h"
 
@@ -17,7 +19,7 @@ int ScriptEngine::LoadScriptFile(std::string_view name, ScriptContext* context) 
 }
 
 // Compiled code asks for a Call and yields, or asks for a Jump and ends. What is called runs to its end; then the
-// caller goes on behind its yield.
+// caller goes on behind its yield. What is pressed in this frame is gone then if the called one has waited for it.
 ScriptEngine::RunResult ScriptEngine::Run() {
   const auto refuse = [&](const char* reason) {
     logScriptError(context.instructionPointer() - 4, reason);  // where the code yielded or ended
@@ -25,6 +27,7 @@ ScriptEngine::RunResult ScriptEngine::Run() {
   };
   constexpr Address kCommandBytes = 12;  // behind which the machine stands
   const LogOrigin origin([this] { return "in " + commandAt(context.instructionPointer() - kCommandBytes); });
+  int waited = callDepth_;  // up to here the scripts have let a frame pass
   for (;;) {
     const StepResult step = context.Step();
     if (step == StepResult::kFailed) return kBadScript;
@@ -34,7 +37,8 @@ ScriptEngine::RunResult ScriptEngine::Run() {
       case Request::kNone:
         if (yielded) return kYielded;
         if (callDepth_ == 0) return kEnded;
-        --callDepth_;
+        if (callDepth_ <= waited) game_.screenInput.EndWait();
+        waited = std::min(waited, --callDepth_);
         UnloadScript();
         if (!context.PopInstructionPointer()) return refuse("the stack is empty");
         break;

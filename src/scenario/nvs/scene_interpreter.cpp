@@ -1,5 +1,6 @@
 #include "scenario/nvs/scene_interpreter.h"
 
+#include <algorithm>
 #include <functional>
 
 #include "base/text.h"
@@ -383,6 +384,7 @@ int SceneInterpreter::RunSobScript(std::string_view name) {
 int SceneInterpreter::runToEnd(StepResult step, int scripts) {
   ScriptEngine& engine = scene_.game.scripts;
   const int own = scripts;
+  int waited = own - 1;  // up to here the scripts have let a frame pass: what is pressed now was for them
   const auto leave = [&](int result) {
     for (; scripts > 0; --scripts) engine.UnloadScript();
     return result;
@@ -414,11 +416,13 @@ int SceneInterpreter::runToEnd(StepResult step, int scripts) {
       default:
         if (step == StepResult::kYielded) {
           if (scene_.game.frames.RunFrame() == 0) return leave(kSceneUnwinds);
+          waited = scripts;
           break;
         }
+        if (scripts <= waited) scene_.game.screenInput.EndWait();
         if (scripts == own) return leave(kSceneOk);
         engine.UnloadScript();
-        --scripts;
+        waited = std::min(waited, --scripts);
         if (!context_.PopInstructionPointer()) return leave(kSceneFailed);
     }
   }
