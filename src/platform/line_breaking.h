@@ -54,8 +54,15 @@ bool lineEndsBefore(int32_t place, int32_t start, int32_t limit, int32_t end, Ne
   return place + part > end;
 }
 
+// How a text is read: its next character.
+struct TextCharacter {
+  size_t length = 0;  // in the text
+  uint16_t code = 0;  // 0: a picture
+  int32_t width = 0;
+};
+TextCharacter plainCharacter(std::string_view left);  // as wide as it has bytes
 // A text with line ends where it needs them to be no longer than `length`. Lines that it has already stay.
 std::string setInLines(std::string_view text, int32_t length,
-                       const std::function<int32_t(std::string_view character)>& widthOf);
+                       const std::function<TextCharacter(std::string_view left)>& read);
 
 }  // namespace vn

@@ -254,6 +254,27 @@ TEST_F(TextTest, LongFaceNamesAreCutBetweenCharacters) {
   EXPECT_EQ(GdiTextFont(fonts()).SetFaceName({}), 2);
 }
 
+TEST_F(TextTest, TextsThatAreTooLongEndBehindWholeCharacters) {
+  const struct {
+    const char *text, *inLines, *cut;  // of ten cells
+  } cases[] = {
+      {"あいうえお。か", "あいうえ\nお。か", "あいうえお"},
+      {"a@@b\nあいうえおか", "a@@b\nあいうえお\nか", "a@@b\nあいうえお"},
+      {"あいうえa@@b", "あいうえ\na@@b", "あいうえa@@"},
+      {"あいうえおa", "あいうえお\na", "あいうえお"},
+      {"@12あ@", "@12あ@", "@12あ"},
+      {"", "", ""},
+  };
+  for (const bool italic : {false, true}) {
+    font.SetBoldItalic(false, italic);
+    const int32_t length = font.MeasureString("0123456789").size.width;
+    for (const auto& each : cases) {
+      EXPECT_EQ(toUtf8(font.SetInLines(sjis(each.text), length)), each.inLines);
+      EXPECT_EQ(toUtf8(font.CutLines(sjis(each.text), length)), each.cut);
+    }
+  }
+}
+
 struct IconTest : TextTest {
   GameFolder game;
   YgpPluginHost host{game.files};

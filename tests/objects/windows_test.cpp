@@ -683,24 +683,33 @@ TEST_F(WindowTest, EverythingMayDieAtAnyTime) {
   }
 }
 
-TEST_F(WindowTest, LongChoicesHaveSmallerLettersAndEndWithTheirCell) {
+TEST_F(WindowTest, LongChoicesHaveSmallerLettersAndMoreLinesInTheirCells) {
   ChoiceMenu menu(host);
-  menu.Init(place(), 0, 100, {100, 40}, 0, &font);
+  menu.Init(place(), 0, 100, {100, 60}, 0, &font);
   menu.SetBackground(1, 0x102030, 255);
   menu.highlightMode = 0;
-  ASSERT_EQ(menu.AddItem({.text = sjis("ああああああ、")}), 0);
-  ASSERT_EQ(menu.AddItem({.text = sjis("ああああああああああああああああああああ")}), 0);
-  EXPECT_EQ(font.height(), 24);
-  int32_t last = 0;
-  for (int32_t x = 0; x < 100; ++x)
-    for (int32_t y = 0; y < 40; ++y)
-      if (menu.GetPicture(0)->GetPixel(x, y) != 0xFF102030u) last = x;
-  EXPECT_GT(last, 70);  // the comma
-  EXPECT_LT(last, 95);
-  const DibSurface& picture = *menu.GetPicture(1);
-  for (int32_t y = 0; y < 40; ++y) {
-    ASSERT_EQ(picture.GetPixel(95, y), 0xFF102030u);   // behind the text of the first cell
-    ASSERT_EQ(picture.GetPixel(105, y), 0xFF102030u);  // before that of the second
+  std::string text;
+  int32_t index = 0, height = 0;
+  for (const int32_t characters : {3, 4, 5, 10, 18, 60}) {
+    while (text.size() < size_t(characters) * 2) text += sjis("国");
+    ASSERT_EQ(menu.AddItem({.text = text}), 0);
+    EXPECT_EQ(font.height(), 24);
+    const DibSurface& picture = *menu.GetPicture(index++);
+    Rect written;
+    for (int32_t y = 0; y < 60; ++y)
+      for (int32_t x = 0; x < 100; ++x)
+        if (picture.GetPixel(x, y) != 0xFF102030u) written = written.united({x, y, x + 1, y + 1});
+    EXPECT_TRUE((Rect{8, 2, 92, 58}).contains(written)) << characters;
+    const int32_t before = std::exchange(height, static_cast<int32_t>(written.height()));
+    if (characters == 4) {
+      EXPECT_LT(height, before);
+    }
+    if (characters == 5) {
+      EXPECT_GT(height, 24);
+    }
+    if (characters == 60) {
+      EXPECT_LT(height, 14);  // it has no room, and ends behind a character
+    }
   }
 }
 

@@ -21,9 +21,7 @@ TEST(LineBreakingTest, TextsGetTheLineEndsThatTheyNeed) {
       {"　abcdefghijklmnopqrst、", "　abcdefghijklmnopqr\nst、"},
   };
   for (const auto& each : cases) {
-    const std::string lines = setInLines(
-        sjis(each.text), 20, [](std::string_view character) { return static_cast<int32_t>(character.size()); });
-    EXPECT_EQ(toUtf8(lines), each.lines);
+    EXPECT_EQ(toUtf8(setInLines(sjis(each.text), 20, plainCharacter)), each.lines);
   }
 }
 

@@ -467,6 +467,21 @@ TEST_F(SaveTest, NewVariablesKeepTheirFirstValue) {
   EXPECT_EQ(game.result(), 5003) << game.log;
 }
 
+TEST(SaveFile, MessagesHaveFourLinesOfSeventeenCharacters) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"", ""},
+      {"【山田】\r\n「はい」", "【山田】\r\n「はい」"},
+      {"吾輩はここで始めて人間というものを。見た", "吾輩はここで始めて人間というもの\nを。見た"},
+      {"吾輩はここで始めて人間というもの。\r\n見た", "吾輩はここで始めて人間というもの。\r\n見た"},
+      {"一\n二\n三\n四\n五", "一\n二\n三\n四"},
+  };
+  for (const auto& [message, lines] : cases) {
+    SaveHeader header;
+    header.message = sjis(message);
+    EXPECT_EQ(toUtf8(header.MessageInLines()), lines);
+  }
+}
+
 // The program saves again and again, tells of each save, and is killed at many moments after the first ones.
 TEST(SaveFile, AKilledSaveLeavesTheOldFileOrTheNew) {
   const TemporaryFolder folder;

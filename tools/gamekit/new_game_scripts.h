@@ -94,10 +94,12 @@ local screen = CreateOverlayCanvas(1280, 720, 32, 2)
 local paper = CreateSurface(1280, 720, 32)
 local picture = CreateSurface(132, 74, 32)
 local large = CreateGlyphFont("ＭＳ ゴシック", 32)
-local small = CreateGlyphFont("ＭＳ ゴシック", 14)
+local small = CreateGlyphFont("ＭＳ ゴシック", 17)
+local text  // a window that writes the cards, and is not seen itself
 local title[11]
 local words[36]
 local date[8]
+local lines[64]
 local chosen = -1
 local i = 0
 
@@ -112,6 +114,11 @@ SaveControls()
 SetControlCanvas(screen)
 SetAppSetting(8, 0)  // only the scene answers the menu
 SetAppSetting(9, 0)
+text = CreateWindow(0, 0, 234, 116, small)
+SetControlVisible(text, 0)
+SetWindowTextAppearance(text, 0, 0, 0)
+SetWindowMargins(text, 0, 0, 0, 0, 0, 0, 0, 0)
+SetWindowTextLayout(text, 0, 2, 0, 1, 0)
 while i < SLOTS {
   add(left(i), top(i), 390, 128, i)
   i += 1
@@ -191,11 +198,12 @@ function draw() {
   local i = 0
   while i < SLOTS {
     FillColor(paper, 255, 255, 255, 30, left(i), top(i), left(i) + 390, top(i) + 128)
-    if ReadSlotInfo(page(), i, picture, title, words, date, 1) == 0 {
+    if ReadSlotInfo(page(), i, picture, title, words, date) == 0 {
       Blt(paper, picture, left(i) + 8, top(i) + 27)
-      DrawText(paper, left(i) + 150, top(i) + 14, title, small)
-      DrawText(paper, left(i) + 150, top(i) + 34, date, small)
-      DrawText(paper, left(i) + 150, top(i) + 56, words, small)
+      FormatText(lines, "%s\n%s\n%s", title, date, words)
+      ResetWindow(text)
+      SetDisplayObjectState(text, lines)
+      AlphaBlt(paper, GetDisplayObjectSurface(text, 0), left(i) + 148, top(i) + 8)
     }
     i += 1
   }

@@ -7,6 +7,8 @@
 #include "base/trig.h"
 #include "objects/text/glyph.h"
 #include "objects/text/text_painter.h"
+#include "objects/text/text_scan.h"
+#include "platform/line_breaking.h"
 
 namespace vn {
 
@@ -72,6 +74,31 @@ Rect TextFont::RotateRect(int32_t x, int32_t y, int32_t width, int32_t height) c
            std::max(box.bottom, corner.y)};
   }
   return box;
+}
+
+// --- Texts that are longer than their place. Slanting letters lean over the end of their line.
+
+std::string TextFont::SetInLines(std::string_view text, int32_t length) {
+  const int32_t slant = MeasureString("").size.width;
+  return setInLines(text, length - slant, [&](std::string_view left) {
+    const TextUnit unit = textUnitAt(left, 0);
+    if (unit.length == 0) return TextCharacter{left.size()};
+    return TextCharacter{unit.length, unit.kind == TextUnit::kIcon ? uint16_t{0} : static_cast<uint16_t>(unit.code),
+                         MeasureString(left.substr(0, unit.length)).size.width - slant};
+  });
+}
+
+std::string TextFont::CutLines(std::string_view text, int32_t length) {
+  std::string cut;
+  int32_t width = MeasureString("").size.width;
+  const int32_t slant = width;
+  for (TextUnit unit; (unit = textUnitAt(text, 0)).length != 0; text.remove_prefix(unit.length)) {
+    const std::string_view character = text.substr(0, unit.length);
+    const bool ends = unit.kind == TextUnit::kLineEnd;
+    width = ends ? slant : clampTo32(int64_t{width} + MeasureString(character).size.width - slant);
+    if (width <= length || ends) cut += character;
+  }
+  return cut;
 }
 
 Rect TextFont::boxOf(int32_t x, int32_t y, std::string_view text) {

@@ -162,7 +162,8 @@ void CheckListBox::drawLine(int32_t line, int32_t y) {
     fill({text.left, text.top, text.left + 1, text.bottom}, look.hoverFrame);
     fill({text.right - 1, text.top, text.right, text.bottom}, look.hoverFrame);
   }
-  font_->DrawString(&picture_, text.left + kTextIndent, y, lines_[line].text);
+  const int32_t x = text.left + kTextIndent;
+  font_->DrawString(&picture_, x, y, font_->CutLines(lines_[line].text, picture_.GetWidth() - x));
 }
 
 // --- As an object of the screen.

@@ -87,10 +87,11 @@ Point ControlLayer::placeHelp(int32_t x, int32_t y) const {
 }
 
 // A pale box with a thin frame and a shadow.
-void ControlLayer::ShowTracking(std::string_view text, int32_t x, int32_t y) {
+void ControlLayer::ShowTracking(std::string_view help, int32_t x, int32_t y) {
   constexpr int32_t kSpace = 10, kShadow = 4, kText = 3, kTag = 255;
   constexpr uint32_t kPaper = 0xD0FFFFE1, kFrame = 0xFF445F97, kShade = 0x80000000;
   if (!helpFont || !owner_ || !owner_->GetStage()) return;
+  const std::string text = helpFont->SetInLines(help, GetScreenWidth() - kSpace);
   const TextExtent extent = helpFont->MeasureString(text);
   const int32_t width = extent.size.width + kSpace, height = extent.size.height + kSpace;
   if (extent.lines == 0 || helpImage_.Create(width, height, 32, kPlainSurface) != 0) return;

@@ -65,10 +65,8 @@ int ChoiceMenu::AddItem(ChoiceItem item) {
     return 2;
   }
   drawList_->Insert(&rows_.back()->sprite, priority_, GetTag());
-  const std::string text = writtenText(items().back().text);
   const int32_t height = font_->height();
-  if (textArea_.left + textOffset_.x + shrinkFont(text) > cellSize().width - textArea_.right)
-    logWarning("A choice is longer than its cell: " + text);
+  if (!fitText(items().back().text).whole) logWarning("A choice is longer than its cell: " + items().back().text);
   font_->SetHeight(height);
   showCaps(true);
   measure();
@@ -131,14 +129,10 @@ void ChoiceMenu::drawText(int32_t index) {
   const ChoiceLook look = item.disabled ? ChoiceLook::kDisabled
                           : before      ? ChoiceLook::kChosenBefore
                                         : ChoiceLook::kNormal;
-  const std::string text = writtenText(item.text);
-  // A text that is too long gets smaller letters. Where these could not be read, it ends with its cell.
-  const int32_t height = font_->height(), room = size.width - textArea_.right;
-  const int32_t own = shrinkFont(text);
-  const bool tooLong = room > 0 && textArea_.left + textOffset_.x + own > room;
-  const int32_t lower = (height - font_->height()) / 2;
-  DibSurface part;
-  if (tooLong) part.Create(room, size.height, 32, kPlainSurface);
+  const int32_t height = font_->height();
+  const std::string text = fitText(item.text).text;
+  // Around the middle of the usual line, as far as there is room above it.
+  const int32_t lower = std::max((height - font_->MeasureString(text).size.height) / 2, std::min(-textOffset_.y, 0));
   const uint32_t color = font_->textColor, top = font_->gradientTop(), bottom = font_->gradientBottom();
   const bool gradient = font_->gradientOn();
   for (int32_t cell = 0; cell < count; ++cell) {
@@ -148,26 +142,31 @@ void ChoiceMenu::drawText(int32_t index) {
     if (gradient) font_->SetGradient(true, ink.top, ink.bottom);
     const Point shift = shown.pressed && cell == 2 ? pressedOffset_ : Point();
     const Point place{textArea_.left + textOffset_.x + shift.x, textArea_.top + textOffset_.y + shift.y + lower};
-    const Rect area = Rect::at(cell * size.width, 0, room, size.height);
-    if (tooLong) part.Blt(&picture, 0, 0, &area);
-    font_->DrawString(tooLong ? &part : &picture, place.x + (tooLong ? 0 : area.left), place.y, text);
-    if (tooLong) picture.Blt(&part, area.left, 0);
+    font_->DrawString(&picture, cell * size.width + place.x, place.y, text);
   }
   font_->SetHeight(height);
   font_->textColor = color;
   if (gradient) font_->SetGradient(true, top, bottom);
 }
 
-// Until a text leaves as much room on both sides. Its width then.
-int32_t ChoiceMenu::shrinkFont(const std::string& text) {
+// Smaller letters where a text is too long, and more lines before they are much smaller.
+ChoiceMenu::FittedText ChoiceMenu::fitText(std::string_view source) {
   constexpr int32_t kSmallest = 12;
-  const int32_t room = cellSize().width - textArea_.left - textArea_.right - 2 * textOffset_.x;
-  int32_t width = font_->MeasureString(text).size.width;
-  while (width > room && room > 0 && font_->height() > kSmallest) {
-    font_->SetHeight(std::max(std::min(font_->height() - 1, font_->height() * room / width), kSmallest));
-    width = font_->MeasureString(text).size.width;
+  const std::string text = writtenText(source);
+  const int32_t usual = font_->height(), smallest = std::min(usual, kSmallest);
+  const Size cell = cellSize();
+  const Size room{cell.width - textArea_.left - textArea_.right - 2 * textOffset_.x,
+                  std::max(cell.height - textArea_.top - textArea_.bottom - usual / 4, usual)};
+  if (room.width < 1) return {text};
+  for (const bool inLines : {false, true}) {
+    for (int32_t height = usual; height > (inLines ? smallest - 1 : usual * 3 / 4); --height) {
+      font_->SetHeight(height);
+      const std::string lines = inLines ? font_->SetInLines(text, room.width) : text;
+      const Size size = font_->MeasureString(lines).size;
+      if (size.width <= room.width && size.height <= room.height) return {lines};
+    }
   }
-  return width;
+  return {font_->CutLines(text, room.width), false};
 }
 
 int ChoiceMenu::SetItemState(int32_t index, uint8_t state) {

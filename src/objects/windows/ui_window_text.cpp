@@ -142,12 +142,14 @@ void UiWindow::movePenTo(const Rect& box) {
   movePen(vertical_ ? Point{box.right + (room >> 1), box.top} : Point{box.left, box.top - room});
 }
 
-void UiWindow::DrawStringAligned(std::string_view text, uint8_t alignment) {
+void UiWindow::DrawStringAligned(std::string_view source, uint8_t alignment) {
   if (!font_) return;
   const Writing writing(*this);
-  const Size size = font_->MeasureString(writtenText(text)).size;
   const Rect area{margins_.left - insets_.left, margins_.top - insets_.top,
                   size_.width - margins_.right + insets_.right, size_.height - margins_.bottom + insets_.bottom};
+  const std::string text =
+      font_->CutLines(writtenText(source), vertical_ ? size_.height - area.top : size_.width - area.left);
+  const Size size = font_->MeasureString(text).size;
   // What does not fit begins where all text does.
   const auto placeIn = [&](int32_t from, int32_t to, int32_t length) {
     const int32_t free = std::max(to - from - length, 0);

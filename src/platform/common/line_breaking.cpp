@@ -59,7 +59,13 @@ Tie tieBetween(uint16_t before, uint16_t after) {
   return inOneWord(before, after) ? Tie::kWord : Tie::kNone;
 }
 
-std::string setInLines(std::string_view text, int32_t length, const std::function<int32_t(std::string_view)>& widthOf) {
+TextCharacter plainCharacter(std::string_view left) {
+  const size_t length = characterLength(left, 0);
+  return {length, characterAt(left, 0), static_cast<int32_t>(length)};
+}
+
+std::string setInLines(std::string_view text, int32_t length,
+                       const std::function<TextCharacter(std::string_view)>& read) {
   std::string lines;
   size_t lineBegins = 0, seen = 0;  // in `lines`; seen: behind the last character that is no blank
   int32_t place = 0;
@@ -70,27 +76,28 @@ std::string setInLines(std::string_view text, int32_t length, const std::functio
     lineBegins = lines.size();
     place = 0;
   };
-  for (size_t at = 0; at < text.size(); at += characterLength(text, at)) {
-    const uint16_t code = characterAt(text, at);
-    if (code == '\n') {
+  while (!text.empty()) {
+    if (text[0] == '\n') {
       endLine();
+      text.remove_prefix(1);
       continue;
     }
-    size_t next = at;
+    const TextCharacter character = read(text);
+    std::string_view next = text;
     uint16_t last = before;
     const auto follow = [&]() -> NextCharacter {
-      if (next == text.size() || text[next] == '\n') return {.end = true};
-      const std::string_view character = text.substr(next, characterLength(text, next));
-      const uint16_t following = characterAt(text, next);
-      next += character.size();
-      return {widthOf(character), tieBetween(std::exchange(last, following), following)};
+      if (next.empty() || next[0] == '\n') return {.end = true};
+      const TextCharacter following = read(next);
+      next.remove_prefix(following.length);
+      return {following.width, tieBetween(std::exchange(last, following.code), following.code)};
     };
-    if (seen > lineBegins && !isBlank(code) && lineEndsBefore(place, 0, length, length, follow)) endLine();
-    const std::string_view character = text.substr(at, characterLength(text, at));
-    lines += character;
-    place += widthOf(character);
-    if (!isBlank(code)) seen = lines.size();
-    before = code;
+    const bool blank = isBlank(character.code);
+    if (seen > lineBegins && !blank && lineEndsBefore(place, 0, length, length, follow)) endLine();
+    lines += text.substr(0, character.length);
+    text.remove_prefix(character.length);
+    place += character.width;
+    if (!blank) seen = lines.size();
+    before = character.code;
   }
   return lines;
 }

@@ -112,8 +112,11 @@ Controls::Item Controls::item(ImVec2 size, bool enabled, bool returnPresses) {
 const std::string& Controls::lines(const std::string& text) {
   utf8(text);  // for the glyphs that are measured
   const float length = std::min(em() * 40, static_cast<float>(room.width) * 0.75f);
-  return utf8(setInLines(text, static_cast<int32_t>(length), [](std::string_view character) {
-    return static_cast<int32_t>(ImGui::CalcTextSize(toUtf8(character).c_str()).x);
+  return utf8(setInLines(text, static_cast<int32_t>(length), [](std::string_view left) {
+    TextCharacter character = plainCharacter(left);
+    const std::string glyph = toUtf8(left.substr(0, character.length));
+    character.width = static_cast<int32_t>(ImGui::CalcTextSize(glyph.c_str()).x);
+    return character;
   }));
 }
 

@@ -78,7 +78,8 @@ int MessageBoxWindow::ShowNotice(std::string_view text, uint32_t delay) {
   CancelNotice();
   if (text.empty()) return 0;
   DibSurface written;
-  if (CreateFromText(written, text, &noticeFont_, kWithContext) != 0 ||
+  const std::string lines = noticeFont_.SetInLines(text, kScreenSize.width - 2 * kShown.x - 2 * kMargin.x);
+  if (CreateFromText(written, lines, &noticeFont_, kWithContext) != 0 ||
       noticeImage_.Create(written.GetWidth() + 2 * kMargin.x, written.GetHeight() + 2 * kMargin.y, 32, kPlainSurface))
     return 1;
   noticeImage_.setHasAlpha(true);
@@ -91,7 +92,8 @@ int MessageBoxWindow::ShowNotice(std::string_view text, uint32_t delay) {
   noticeSprite_.id = kNotInSaves;
   auto motion = std::make_unique<PathMotion>(
       MotionTiming{.segmentTime = kStep, .delay = std::max(delay, 1U), .showMeanwhile = true}, PathMotion::Options{});
-  const MotionPoint shown{kShown.x, kShown.y, 255};
+  const int32_t more = noticeFont_.MeasureString(lines).size.height - noticeFont_.MeasureString("").size.height;
+  const MotionPoint shown{kShown.x, static_cast<double>(kShown.y - more), 255};
   motion->SetPoints(std::array{shown, shown, shown, shown, MotionPoint{kBelow.x, kBelow.y, 0}});
   const Weak<TimedTask> started = motion.get();
   if (MotionAlongPoints::Start(std::move(motion), game_.frameTasks, &noticeSprite_) != 0) return 3;
@@ -149,7 +151,8 @@ struct MessageBoxWindow::Box {
 };
 
 // The frame is made of pictures; where they are missing, the paper reaches to the border.
-bool MessageBoxWindow::drawBox(Box& box, std::string_view text) {
+bool MessageBoxWindow::drawBox(Box& box, std::string_view question) {
+  const std::string text = boxFont.SetInLines(question, kScreenSize.width - kAround.width);
   const Size size = boxFont.MeasureString(text, true).size;
   const int32_t width = std::max(size.width, kSmallestText.width) + kAround.width;
   const int32_t height = std::max(size.height, kSmallestText.height) + kAround.height;
