@@ -194,16 +194,22 @@ class SceneMaker : SceneCode {
         plain += signAt(line, at + 1);
         at += 2;
       } else if (c == '{') {
-        const size_t bar = line.find('|', at), end = line.find('}', at);
+        const size_t bar = findSign(line, '|', at), end = findSign(line, '}', at);
         if (const std::string name(line.substr(at + 1, end - at - 1)); project_.variableIndex(name) >= 0)
           place_.fail("variables are shown by [PrintText " + name + "] and [PrintNumber " + name + "]");
-        if (bar > end || end == std::string::npos) place_.fail("ruby looks like {漢字|かんじ}; \\{ is a {");
+        if (bar > end || bar == at + 1 || end == std::string::npos)
+          place_.fail("ruby looks like {漢字|かんじ}; \\{ is a {");
+        const std::string why =
+            "ruby and what is below it are plain text: a command needs [TextWaitMark] before it and "
+            "[InsertText \"かんじ\"] behind it";
+        const std::string below = plainText(line.substr(at + 1, bar - at - 1), why);
+        const std::string ruby = plainText(line.substr(bar + 1, end - bar - 1), why);
         write(true);
         if (!std::exchange(begun, true)) beginLine();
         command(kTextWaitMark, [&] { code_.u8(0); });
-        text(line.substr(at + 1, bar - at - 1));
-        page_.size += kCommandsOfRuby + end - bar;
-        command(kInsertText, [&] { code_.u8(1), textArgument(shown(line.substr(bar + 1, end - bar - 1))); });
+        text(below);
+        page_.size += kCommandsOfRuby + ruby.size();
+        command(kInsertText, [&] { code_.u8(1), textArgument(shown(ruby)); });
         at = end + 1;
       } else if (c == '[') {
         checkCharacters(place_, line, checked, at);
@@ -220,7 +226,7 @@ class SceneMaker : SceneCode {
         place_.line += more;
         at = checked = end + 1;
       } else {
-        if (line.compare(at, kWideBracket.size(), kWideBracket) == 0) checkWideBracket(line.substr(at));
+        checkWideSigns(std::string_view(line).substr(at));
         plain += c;
         ++at;
       }
@@ -230,11 +236,28 @@ class SceneMaker : SceneCode {
   }
 
   // What stands behind a backslash.
-  char signAt(const std::string& line, size_t at) const {
+  char signAt(std::string_view line, size_t at) const {
     if (std::isalnum(static_cast<unsigned char>(line[at])))
       place_.fail(std::string("'\\") + line[at] +
                   "' means nothing in a scene, where a line of the text is one on the screen; \\\\ is a \\");
     return line[at];
+  }
+
+  // Where a sign stands that no backslash makes a letter; npos: nowhere.
+  static size_t findSign(std::string_view text, char sign, size_t at) {
+    while (at < text.size() && text[at] != sign) at += text[at] == '\\' ? 2 : 1;
+    return at < text.size() ? at : text.npos;
+  }
+
+  // Of what has no room for commands and ruby; `why` tells what the author can do.
+  std::string plainText(std::string_view source, const std::string& why) const {
+    std::string text;
+    for (size_t i = 0; i < source.size(); ++i) {
+      if (source[i] == '[' || source[i] == '{') place_.fail(why + "; \\" + source[i] + " is a " + source[i]);
+      checkWideSigns(source.substr(i));
+      text += source[i] == '\\' && i + 1 < source.size() ? signAt(source, ++i) : source[i];
+    }
+    return text;
   }
 
   static size_t charactersBefore(std::string_view line, size_t end) {
@@ -243,13 +266,23 @@ class SceneMaker : SceneCode {
     return static_cast<size_t>(std::ranges::count_if(line, [](char c) { return (c & 0xC0) != 0x80; }));
   }
 
-  // [ and ] as Japanese keyboards write them are text; a command between them is meant as one.
-  static constexpr std::string_view kWideBracket = "［";
-  void checkWideBracket(std::string_view text) const {
-    text.remove_prefix(kWideBracket.size());
-    const std::string_view name = text.substr(0, endOfWord(text));
-    if (findOperation(name) || std::ranges::find(kWords, name) != std::end(kWords))
-      place_.fail("commands stand in narrow brackets: [" + std::string(name) + "], not ［" + std::string(name) + "］");
+  // [ and { as Japanese keyboards write them are text; a command or ruby between them is meant as one, and so is ruby
+  // as in texts for the web.
+  void checkWideSigns(std::string_view text) const {
+    const std::string_view bracket = "［", brace = "｛", bar = "｜";
+    if (text.starts_with(bracket)) {
+      text.remove_prefix(bracket.size());
+      const std::string name(text.substr(0, endOfWord(text)));
+      if (findOperation(name) || std::ranges::find(kWords, name) != std::end(kWords))
+        place_.fail("commands stand in narrow brackets: [" + name + "], not ［" + name + "］");
+    }
+    const auto holds = [&](std::string_view middle, std::string_view close) {
+      const size_t end = text.find(close);
+      return end != text.npos && text.substr(0, end).find(middle) != text.npos;
+    };
+    if ((text.starts_with(brace) && (holds(bar, "｝") || holds("|", "｝"))) ||
+        (text.starts_with(bar) && holds("《", "》")))
+      place_.fail("ruby looks like {漢字|かんじ}, in narrow signs; with a \\ before them these are text");
   }
 
   // Takes the lines that it goes on in behind the first. Without an end only that one is skipped, or the code of a
@@ -354,9 +387,12 @@ class SceneMaker : SceneCode {
 
   void speaker(const std::string& name) {
     beginMessage();
-    const size_t bar = name.find('|');
-    std::vector<Expression> words = {{Expression::kText, place_, shown(name.substr(0, bar))},
-                                     {Expression::kName, place_, "_"}};
+    const size_t bar = findSign(name, '|', 0);
+    const std::string text = plainText(name.substr(0, bar),
+                                       "a name is plain text: ruby stands in the words behind it, and "
+                                       "[SetSpeaker heroName] shows a variable");
+    std::vector<Expression> words(2, {Expression::kName, place_, "_"});
+    words[0] = {Expression::kText, place_, shown(text)};
     if (bar != std::string::npos) words[1] = {Expression::kText, place_, name.substr(bar + 1)};
     mention(kSetSpeaker, *sceneUse("SetSpeaker"), words);
     run(kSetSpeaker, words, false);
@@ -383,14 +419,8 @@ class SceneMaker : SceneCode {
       const size_t first = part.find_first_not_of(" \t"), last = part.find_last_not_of(" \t");
       return first == std::string::npos ? std::string() : part.substr(first, last - first + 1);
     };
-    const std::string source = trimmed(line.substr(at, arrow - at));
-    std::string text;
-    for (size_t i = 0; i < source.size(); ++i) {
-      if (source[i] == '[' || source[i] == '{')
-        place_.fail(std::string("a choice is plain text, without commands and ruby; \\") + source[i] + " is a " +
-                    source[i]);
-      text += source[i] == '\\' && i + 1 < source.size() ? signAt(source, ++i) : source[i];
-    }
+    const std::string text =
+        plainText(trimmed(line.substr(at, arrow - at)), "a choice is plain text, without commands and ruby");
     if (text.empty()) place_.fail("a choice has no text");
     if (pending_.size() == kMostChoices) place_.fail("there are at most 8 choices");
     pending_.push_back(
@@ -468,7 +498,12 @@ class SceneMaker : SceneCode {
     call[column_ + end - 1] = '(';
     std::vector<Expression> words = parseExpression(place_, call).parts;
     if (words.size() > use.words.size()) place_.fail("the command is " + use.text);
-    for (size_t i = 0; i < words.size(); ++i) words[i] = use.fit(i, words[i], project_.names());
+    for (size_t i = 0; i < words.size(); ++i) {
+      words[i] = use.fit(i, words[i], project_.names());
+      const Expression& value = constantValue(words[i], project_.names());
+      if (value.kind == Expression::kText && holdsRuby(value.text))
+        place_.fail("'" + value.text + "' would be shown as it is: ruby stands only in the text itself");
+    }
     addUsual(*operation, use, words);
     mention(*operation, use, words);
     run(*operation, words, inText);
@@ -515,6 +550,11 @@ class SceneMaker : SceneCode {
         place_.fail("'" + value.text + "' has more than " + std::to_string(longest) +
                     " bytes (kanji and kana count two)");
     }
+  }
+
+  static bool holdsRuby(std::string_view text) {
+    const size_t open = std::min(text.find('{'), text.size()), bar = text.find('|', open);
+    return bar != text.npos && text.find('}', bar) != text.npos;
   }
 
   // What the game keeps of a text; it would cut a longer one, or do nothing.

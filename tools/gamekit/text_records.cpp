@@ -91,6 +91,8 @@ class RecordMaker {
     }
     const size_t end = findCharacter(left_, '}');
     if (end == std::string_view::npos) place_.fail("a text of the game stands in {}; '{{' is a '{'");
+    if (findCharacter(left_.substr(0, end), '|') != std::string_view::npos)
+      place_.fail("only scenes have ruby; '{{' is a '{'");
     insert({Expression::kName, place_, toUtf8(left_.substr(1, end - 1))});
     left_.remove_prefix(end + 1);
     return true;
