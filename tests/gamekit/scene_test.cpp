@@ -59,6 +59,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"【[PrintText hero]】はい", "A:1: a name is plain text"},
       {"【由紀子\\n】はい", "A:1: '\\n' means nothing in a scene"},
       {"[SetSpeaker \"{由紀子|ゆきこ}\"]はい", "A:1: '{由紀子|ゆきこ}' would be shown as it is"},
+      {"[SetSpeaker \"由紀\\n子\"]はい", "A:1: 'name' is one line, without \\n"},
       {"{[PrintText hero]|ゆうしゃ}", "A:1: ruby and what is below it are plain text"},
       {"{由{紀|き}子|ゆきこ}", "A:1: ruby and what is below it are plain text"},
       {"{|ゆきこ}", "A:1: ruby looks like {漢字|かんじ}"},

@@ -147,6 +147,26 @@ TEST_F(SceneWindowsTest, FourLinesStayTogether) {
   }
 }
 
+TEST_F(SceneWindowsTest, PrintedTextsHaveLines) {
+  game.scene("A", "[PrintText \"一\\n二\\r\\n\\n三\"]四\n\n一\n二\n[PrintText \"\"]\n三四");
+  DibSurface printed;
+  game.at(500, [&] {
+    DibSurface& page = message().canvas();
+    printed.CreateLike(&page, kPlainSurface);
+    printed.Blt(&page, 0, 0);
+    game.click();
+  });
+  game.at(1000, [&] {
+    DibSurface& page = message().canvas();
+    int32_t different = 0;
+    for (int32_t y = 0; y < page.GetHeight(); ++y)
+      for (int32_t x = 0; x < 300; ++x) different += page.GetPixel(x, y) != printed.GetPixel(x, y);
+    EXPECT_EQ(different, 0);
+    game.click();
+  });
+  game.read("A");
+}
+
 TEST_F(SceneWindowsTest, FontsHaveNamesInSeveralLanguages) {
   game.at(200, [&] {
     const GlyphFont& font = scene().fonts.message.text;

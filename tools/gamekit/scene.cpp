@@ -391,9 +391,10 @@ class SceneMaker : SceneCode {
     const std::string text = plainText(name.substr(0, bar),
                                        "a name is plain text: ruby stands in the words behind it, and "
                                        "[SetSpeaker heroName] shows a variable");
-    std::vector<Expression> words(2, {Expression::kName, place_, "_"});
-    words[0] = {Expression::kText, place_, shown(text)};
-    if (bar != std::string::npos) words[1] = {Expression::kText, place_, name.substr(bar + 1)};
+    const bool speaks = bar != std::string::npos;
+    const std::vector<Expression> words = {
+        {Expression::kText, place_, shown(text)},
+        {speaks ? Expression::kText : Expression::kName, place_, speaks ? name.substr(bar + 1) : "_"}};
     mention(kSetSpeaker, *sceneUse("SetSpeaker"), words);
     run(kSetSpeaker, words, false);
   }
@@ -501,8 +502,7 @@ class SceneMaker : SceneCode {
     for (size_t i = 0; i < words.size(); ++i) {
       words[i] = use.fit(i, words[i], project_.names());
       const Expression& value = constantValue(words[i], project_.names());
-      if (value.kind == Expression::kText && holdsRuby(value.text))
-        place_.fail("'" + value.text + "' would be shown as it is: ruby stands only in the text itself");
+      if (value.kind == Expression::kText) checkMarks(use.words[i].name, value.text);
     }
     addUsual(*operation, use, words);
     mention(*operation, use, words);
@@ -552,9 +552,12 @@ class SceneMaker : SceneCode {
     }
   }
 
-  static bool holdsRuby(std::string_view text) {
-    const size_t open = std::min(text.find('{'), text.size()), bar = text.find('|', open);
-    return bar != text.npos && text.find('}', bar) != text.npos;
+  void checkMarks(const std::string& word, const std::string& text) const {
+    const size_t open = std::min(text.find('{'), text.size()), bar = std::min(text.find('|', open), text.size());
+    if (text.find('}', bar) != text.npos)
+      place_.fail("'" + text + "' would be shown as it is: ruby stands only in the text itself");
+    if ((word == "name" || word == "ruby") && text.find('\n') != text.npos)
+      place_.fail("'" + word + "' is one line, without \\n");
   }
 
   // What the game keeps of a text; it would cut a longer one, or do nothing.

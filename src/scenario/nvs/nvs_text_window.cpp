@@ -162,7 +162,9 @@ void NvsTextWindow::walk(const Text& text, Pass& pass, Work work) {
     // Digits behind a command do not belong to the icon before it.
     const size_t next = command == text.commands.end() ? left.size() : command->at - at;
     const WrittenGlyph glyph = writtenGlyphAt(left.substr(0, next));
-    work(glyph, at);
+    // Texts of scripts may have line ends.
+    if (glyph.code == '\n') NewLine();
+    if (glyph.code != '\n' && glyph.code != '\r') work(glyph, at);
     left.remove_prefix(glyph.length);
   }
   pass_ = nullptr;
