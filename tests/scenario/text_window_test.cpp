@@ -193,6 +193,14 @@ TEST_F(TextWindowTest, RubyStandsOverItsTextAndMakesRoom) {
   EXPECT_NEAR((wide.left + wide.right) / 2.0, 20 + 2.5 * 26, 3);
   EXPECT_GT(wide.width(), 55);
 
+  // Two of them are read apart: between a bar at the first one's end and another at the next one's begin.
+  show(sjis("ああ") + ruby("闇", "ああああ│") + ruby("光", "│ああああ"));
+  std::vector<int32_t> bars;
+  for (int32_t x = 0; x < 400; ++x)
+    if (ink({x, 0, x + 1, 17}).height() > 11) bars.push_back(x);
+  ASSERT_GE(bars.size(), 2u);
+  EXPECT_GT(bars.back() - bars.front(), 16);
+
   // It keeps away from the window's frame: its text moves, or goes on to the next line.
   const std::string spell = ruby("魔法", "アンチ・マジック・ウォール");
   const Rect top{0, 0, 400, 16}, text{0, 17, 400, 45};

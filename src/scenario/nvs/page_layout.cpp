@@ -8,12 +8,20 @@ namespace vn {
 
 namespace {
 
+// What ruby that is longer than its text keeps free on both sides, so that it is read apart from the next.
+int32_t roomAround(std::span<const int32_t> letters) { return letters.front() / 4; }
+
 // Letters of ruby over a part of the text: spread over it, or sticking out on both sides.
 PageRuby::Part spread(std::span<const int32_t> letters, int32_t begin, int32_t span) {
   const int32_t width = std::accumulate(letters.begin(), letters.end(), 0), free = span - width;
   const auto count = static_cast<int32_t>(letters.size());
   const int32_t gap = std::max(free, 0) / (count + 1), gaps = gap * (count - 1);
-  return {.letters = letters.size(), .place = begin + (free - gaps) / 2, .gap = gap, .width = width + gaps};
+  const int32_t around = free < 0 ? roomAround(letters) : 0;
+  return {.letters = letters.size(),
+          .place = begin + (free - gaps) / 2 - around,
+          .gap = gap,
+          .width = width + gaps + 2 * around,
+          .around = around};
 }
 
 // Moves the ruby of a line apart where it would stand on its neighbours, each as little as possible.
@@ -78,7 +86,11 @@ int32_t PageLayout::makeRoom(size_t at, int32_t place, const Along& room, int32_
   return place;
 }
 
-void PageLayout::SetLines(const Along& room) {
+void PageLayout::SetLines(Along room) {
+  if (!rubies.empty()) {  // at the ends nothing stands beside it
+    room.rubyBegin -= roomAround(rubies.front().letters);
+    room.rubyEnd += roomAround(rubies.front().letters);
+  }
   tieCharacters(room);
   lines_ = {PageLine{.begin = room.begin}};
   int32_t begin = room.begin, place = begin, rubyEnd = room.rubyBegin;
@@ -167,7 +179,13 @@ void PageLayout::placeRuby(const Along& room) {
   }
   for (PageRuby& ruby : rubies)
     for (PageRuby::Part& part : ruby.parts) inLine[part.line].push_back(&part);
-  for (const auto& parts : inLine) moveApart(parts, room.rubyBegin, room.rubyEnd);
+  for (const auto& parts : inLine) {
+    moveApart(parts, room.rubyBegin, room.rubyEnd);
+    for (PageRuby::Part* part : parts) {
+      part->place += part->around;
+      part->width -= 2 * part->around;
+    }
+  }
 }
 
 int32_t PageLayout::HeightBelow(const PageRuby::Part& ruby) const {

@@ -29,6 +29,7 @@ struct PageRuby {
   struct Part {
     size_t line = 0, letters = 0;
     int32_t place = 0, gap = 0, width = 0;  // gap: between the letters
+    int32_t around = 0;                     // that it has kept free on both sides
   };
   std::vector<Part> parts;
 };
@@ -57,7 +58,7 @@ class PageLayout {
     bool indented = false;               // by the first character
     bool centred = false;                // small letters stand in the middle of their line, not on its ground
   };
-  void SetLines(const Along& room);
+  void SetLines(Along room);
   const std::vector<PageLine>& lines() const { return lines_; }
   int32_t HeightBelow(const PageRuby::Part& ruby) const;  // of the letters over which it reaches
 
