@@ -518,6 +518,21 @@ TEST_F(SdlWindowTest, DialogsTakeWhatIsBeingComposed) {
   player.join();
 }
 
+TEST_F(SdlWindowTest, AClickBesideAFieldDoesNotTakeTheKeyboardFromIt) {
+  openWithPicture({640, 480});
+  std::thread player([&] {
+    const Rect button = screen_.waitForColor(kMarkedButton);
+    screen_.act("type --delay 0 ab");
+    screen_.act("mousemove " + std::to_string(button.left - 20) + ' ' + std::to_string(button.top + 5) + " click 1");
+    screen_.act("type --delay 0 c");
+    screen_.act("key Return");
+  });
+  TextRequest request;
+  EXPECT_TRUE(dialogs().text(request));
+  EXPECT_EQ(request.value, "abc");
+  player.join();
+}
+
 TEST_F(SdlWindowTest, SheetsAreWorkedByTheKeyboardAlone) {
   openWithPicture({640, 480});
   int32_t volume = 10, mode = 1, key = 0;

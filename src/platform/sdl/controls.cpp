@@ -346,11 +346,15 @@ bool Controls::choice(const std::string& text, int32_t& value, const std::vector
 bool Controls::textField(std::string& utf8, float width, uint32_t maximumBytes) {
   const bool focused = takeFocus();
   // The dialog has written another text: the place of the cursor in the old one means nothing there.
-  if (const ImGuiID id = ImGui::GetID(""); utf8 != left_ && ImGui::GetInputTextState(id)) {
+  const ImGuiID id = ImGui::GetID("");
+  if (utf8 != left_ && ImGui::GetInputTextState(id)) {
     if (ImGui::GetActiveID() == id) ImGui::ClearActiveID();
     ImGui::GetCurrentContext()->InputTextState.ID = 0;
     editing_ = -1;
   }
+  // The library ends the writing also where the player clicks beside all controls.
+  if (focused && editing_ == next_ - 1 && ImGui::GetActiveID() == 0 && ImGui::GetInputTextState(id))
+    ImGui::SetActiveID(id, ImGui::GetCurrentWindow());
   const ImVec2 from = ImGui::GetCursorScreenPos();
   ImGui::SetNextItemWidth(width);
   if (focused && editing_ != next_ - 1) ImGui::SetKeyboardFocusHere();
