@@ -36,11 +36,12 @@ bool TextInput::Takes(int32_t key) const {
   // Keys that write a character are called by it. Those of Japanese keyboards alone, for input methods, have no name.
   const std::string_view name = keyName(key), pad = "Keypad ";
   return name.size() <= 1 || (name.starts_with(pad) && name.size() == pad.size() + 1) || key == kKeySpace ||
-         key == kKeyBackspace;
+         key == kKeyBackspace || key == kKeyTab;
 }
 
 void TextInput::noteModifier(const WindowEvent& event) {
-  constexpr int32_t kModifiers[] = {kKeyLeftControl, kKeyRightControl, kKeyLeftAlt, kKeyRightAlt};
+  constexpr int32_t kModifiers[] = {kKeyLeftControl, kKeyRightControl, kKeyLeftAlt,
+                                    kKeyRightAlt,    kKeyLeftShift,    kKeyRightShift};
   if (event.kind == WindowEvent::kDeactivated) held_.clear();
   if (std::ranges::find(kModifiers, event.code) == std::end(kModifiers)) return;
   if (event.kind == WindowEvent::kKeyDown) held_.insert(event.code);
@@ -52,13 +53,13 @@ void TextInput::Handle(const WindowEvent& event) {
   if (!ime.IsOpen()) return;
   switch (event.kind) {
     case WindowEvent::kKeyDown:
+      if (event.code == kKeyTab && !event.repeated && !holds(kKeyLeftAlt, kKeyRightAlt))
+        typed_.push_back({kKeyTab, {}, holds(kKeyLeftShift, kKeyRightShift)});
       if (std::ranges::find(kEditKeys, event.code) != std::end(kEditKeys)) typed_.push_back({event.code, {}});
       if (event.code == kKeyBackspace) typed_.push_back({0, "\b"});
       // With Alt it is meant for the desktop.
-      if (isReturn(event.code) && !held_.contains(kKeyLeftAlt) && !held_.contains(kKeyRightAlt)) {
-        const bool control = held_.contains(kKeyLeftControl) || held_.contains(kKeyRightControl);
-        typed_.push_back({0, control ? "\n" : "\r"});
-      }
+      if (isReturn(event.code) && !holds(kKeyLeftAlt, kKeyRightAlt))
+        typed_.push_back({0, holds(kKeyLeftControl, kKeyRightControl) ? "\n" : "\r"});
       break;
     case WindowEvent::kText:
       ime.SetComposition({});
@@ -93,25 +94,35 @@ void TextInput::EnterComposition(UiObject* focused) {
 
 // At most so many bytes of text; `rest` entries stay.
 bool TextInput::deliver(UiObject* focused, size_t room, size_t rest) {
+  if (typed_.size() <= rest) return false;
   const Weak<UiObject> target = focused;
   bool taken = false;
-  // Return may hand the keyboard on: then the rest is for the next one.
+  // Return and Tab may hand the keyboard on: then the rest is for the next one, and so is what is being composed, which
+  // came last.
+  const Composition composing = ime.composition();
+  ime.SetComposition({});
   const auto hasKeyboard = [&] { return target && (!target->parent() || target->parent()->IsFocused(target.get())); };
   while (typed_.size() > rest && hasKeyboard()) {
     Typed& next = typed_.front();
     if (next.key != 0) {
       const int32_t key = next.key;
+      const bool back = next.shifted;
       typed_.pop_front();
-      taken = target->OnKeyCode(key) || taken;
+      UiContainer* const screen = target->parent();
+      if (key != kKeyTab)
+        taken = target->OnKeyCode(key) || taken;
+      else if (screen)
+        taken = (back ? screen->FocusPrevious() : screen->FocusNext()) == 0 || taken;
       continue;
     }
     const std::string part(cutToBytes(next.text, room));
-    if (part.empty()) return taken;  // in the next frame
+    if (part.empty()) break;  // in the next frame
     room -= part.size();
     next.text.erase(0, part.size());
     if (next.text.empty()) typed_.pop_front();
     taken = target->OnText(part) || taken;
   }
+  if (ime.IsOpen()) ime.SetComposition(composing);
   return taken;
 }
 

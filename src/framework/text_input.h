@@ -23,7 +23,8 @@ class TextInput {
   // keyboard gets what is still on its way. Either way nothing typed is left.
   void AttachTextInputWindow(bool on, UiObject* focused);
   void Handle(const WindowEvent& event);
-  // Whether a key writes into the entry that has the keyboard; then it means no action of the game.
+  // Whether a key writes into the entry that has the keyboard, or leads to the next one; then it means no action of the
+  // game.
   bool Takes(int32_t key) const;
   // Keys and whole characters in the order in which they came, at most 32 bytes of text at a time, so that an entry
   // keeps up with a pasted page. Backspace, Return and Control with Return come as the characters 8, 13 and 10. True
@@ -38,15 +39,17 @@ class TextInput {
 
  private:
   struct Typed {
-    int32_t key = 0;   // or
-    std::string text;  // code page 932
+    int32_t key = 0;       // or
+    std::string text;      // code page 932
+    bool shifted = false;  // with the Shift key
   };
   void noteModifier(const WindowEvent& event);
+  bool holds(int32_t key, int32_t other) const { return held_.contains(key) || held_.contains(other); }
   bool deliver(UiObject* focused, size_t room, size_t rest);
 
   std::deque<Typed> typed_;
   size_t beforePress_ = 0;  // of them
-  std::set<int32_t> held_;  // Control and Alt, as they were when the other keys came
+  std::set<int32_t> held_;  // Control, Alt and Shift, as they were when the other keys came
   bool refused_ = false;
 };
 

@@ -48,7 +48,7 @@ class TestLayer : public UiContainer {
   // One frame of 10 ms; what ProcessInput answers.
   int32_t frame(uint32_t milliseconds = 10) {
     for (const WindowEvent& event : platform->window().takeEvents()) {
-      input.Handle(event);
+      if (event.kind != WindowEvent::kKeyDown || !typing.Takes(event.code)) input.Handle(event);
       typing.Handle(event);
     }
     input.mouse.SetPosition(GetPointerPosition());

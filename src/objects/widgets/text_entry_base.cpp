@@ -281,13 +281,14 @@ void TextEntryBase::OnFocusGained(UiObject*, bool forward) {
 }
 
 // What an input method is composing is there for the player, who sees it in the entry.
-void TextEntryBase::OnFocusLost(UiObject*) {
+void TextEntryBase::OnFocusLost(UiObject* next) {
   if (ime_) write(ime_->FinishComposition());
   if (indicator_) indicator_->SetVisible(false);
   HideComposition();
   HideCaret();
   if (!parent()) return;
-  parent()->NotifyTextInput(false);
+  // For the next entry it stays open: what is typed meanwhile would be lost.
+  if (!next || next->GetType() != UiKind::kTextEntry) parent()->NotifyTextInput(false);
   showCursor();
 }
 

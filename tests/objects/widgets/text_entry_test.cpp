@@ -233,6 +233,22 @@ TEST_F(TextEntries, HaveTheirTextWhenAButtonIsPressed) {
   EXPECT_EQ(text(other), "次");
 }
 
+// Where all comes in one frame, each entry gets what was typed for it.
+TEST_F(TextEntries, KeepUpWithTheTabKey) {
+  const TextEntry *second = make({.at = {0, 100}, .width = 200}), *first = make({.at = {0, 0}, .width = 200});
+  layer.type(sjis("山")).tap(kKeyTab).type(sjis("川"));
+  layer.platform->put({.kind = WindowEvent::kKeyDown, .code = kKeyLeftShift});
+  layer.tap(kKeyTab);
+  layer.platform->put({.kind = WindowEvent::kKeyUp, .code = kKeyLeftShift});
+  layer.type(sjis("田")).tap(kKeyTab);
+  layer.platform->put({.kind = WindowEvent::kComposition, .text = sjis("きし")});
+  for (int i = 0; i < 5; ++i) layer.frame();
+  EXPECT_EQ(text(first), "山田");
+  EXPECT_EQ(text(second), "川");
+  enter({"岸"});
+  EXPECT_EQ(text(second), "川岸");
+}
+
 // Of a long text the clause that is being converted stays in sight, or else the end, and all of it in the picture.
 TEST_F(TextEntries, ShowTheImportantPartOfALongComposition) {
   constexpr int32_t kWidth = 640;
