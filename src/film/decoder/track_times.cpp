@@ -12,7 +12,8 @@ constexpr MovieTime kLongestStepBack = kMovieSecond / 5, kLongestGap = 10 * kMov
 
 bool TrackTimes::plausible(MovieTime time) const {
   const MovieTime gap = time - next_;
-  if (gap < -kLongestStepBack) return first_ && time > -kLongestGap;
+  // Some pieces claim to last longer than until the next one.
+  if (gap < -kLongestStepBack && time <= last_) return first_ && time > -kLongestGap;
   return gap < kLongestGap || (!jumps_ && gap < longestStill_ && time <= length_);
 }
 
@@ -24,6 +25,7 @@ MovieTime TrackTimes::place(std::optional<MovieTime> stamp, MovieTime duration, 
     time = next_;
   }
   first_ = false;
+  last_ = time;
   next_ = time + duration;
   return time;
 }

@@ -17,7 +17,7 @@ class TrackTimes {
 
   // After a seek the first piece may come from before the place.
   void restart(MovieTime at) {
-    next_ = at;
+    last_ = next_ = at;
     shift_ = 0;
     first_ = true;
   }
@@ -30,7 +30,7 @@ class TrackTimes {
   const MovieTime length_;
   const bool jumps_;
   const MovieTime longestStill_;
-  MovieTime next_ = 0, shift_ = 0;
+  MovieTime last_ = 0, next_ = 0, shift_ = 0;  // when the last piece began, and when it should end
   bool first_ = true;
 };
 
