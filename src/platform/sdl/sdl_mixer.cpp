@@ -25,7 +25,6 @@ class SdlMixer : public MixerCore {
     keeper_.join();
     SDL_DelEventWatch(hearOfDevices, this);
     closeDevice();
-    if (initialised_) SDL_QuitSubSystem(SDL_INIT_AUDIO);
   }
 
   // The device always takes the mixer's own form; SDL converts where the hardware wants another. The asked format is
@@ -41,6 +40,7 @@ class SdlMixer : public MixerCore {
   }
 
   std::vector<SoundDeviceFacts> devices() override {
+    const ScopedHold hold(lock_);
     std::vector<SoundDeviceFacts> list;
     if (!initialise()) return list;
     const char* driver = SDL_GetCurrentAudioDriver();
@@ -82,10 +82,13 @@ class SdlMixer : public MixerCore {
     return true;
   }
 
+  // SDL forgets all about sound: some versions never find a sound server again that they have lost.
   void closeDevice() {
-    if (!device_) return;
-    SDL_CloseAudioDevice(std::exchange(device_, 0));
-    setPulledByDevice(false);
+    if (device_) {
+      SDL_CloseAudioDevice(std::exchange(device_, 0));
+      setPulledByDevice(false);
+    }
+    if (std::exchange(initialised_, false)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
   }
 
   static int SDLCALL hearOfDevices(void* self, SDL_Event* event) {
@@ -100,7 +103,8 @@ class SdlMixer : public MixerCore {
       changed_.wait(silent ? kNextTry : kForever);
       if (leaving_) break;
       const ScopedHold hold(lock_);
-      if (device_ && SDL_GetAudioDeviceStatus(device_) != SDL_AUDIO_STOPPED) continue;
+      // Some versions play on into nothing when the last device has gone.
+      if (device_ && SDL_GetAudioDeviceStatus(device_) != SDL_AUDIO_STOPPED && SDL_GetNumAudioDevices(0) != 0) continue;
       // One that fails at once would do so again and again.
       const bool failed = device_ && now() - opened_ < kShortLife;
       closeDevice();
