@@ -4,6 +4,7 @@
 #include "app/version_dialog.h"
 #include "app/window_shell.h"
 #include "platform/encoding.h"
+#include "platform/log.h"
 
 namespace vn {
 
@@ -57,7 +58,11 @@ bool WindowShell::PostWindowCommand(WindowCommand command, bool wait) {
         return true;
     }
   };
-  if (!allowed() || (wait && !app_.frames.LookAround())) return false;
+  if (!allowed()) {
+    logWarning("the game's menu does not offer this now: SetAppSetting");
+    return false;
+  }
+  if (wait && !app_.frames.LookAround()) return false;
   if (wait) {
     run(command);
   } else {

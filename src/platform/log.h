@@ -17,7 +17,7 @@ inline void logError(const std::string& line) { log(Level::kError, line); }
 void logMissing(const std::string& name);
 
 // While one lives, warnings and errors of its thread end with what it tells: who has asked for the file that is
-// missing. The innermost counts; one without a function tells nothing.
+// missing. The innermost counts, or the next one when it knows nothing; without a function nobody is asked.
 class LogOrigin {
  public:
   using Function = std::function<std::string()>;

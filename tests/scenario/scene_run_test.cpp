@@ -589,6 +589,15 @@ TEST(SceneRun, ChoicesCanBeClosedAndAreRemembered) {
   EXPECT_EQ(history, "一-二+");
 }
 
+TEST(SceneRun, AQuestionWithEveryChoiceLockedCanBeAnswered) {
+  SceneReader game;
+  game.scene("A", "[MarkChoice 0]\n[MarkChoice 1]\n? 一\n? 二\n\n終わり");
+  game.at(528, [&] { game.tap(SceneReader::kDecideKey); });
+  game.at(2000, [&] { game.click(); });
+  game.read("A");
+  EXPECT_EQ(game.pages(), "終わり\n");
+}
+
 // A page that a called scene interrupts is read when its second half is.
 TEST(SceneRun, AnInterruptedPageIsReadAtItsEnd) {
   SceneReader game;

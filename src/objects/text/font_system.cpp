@@ -12,6 +12,7 @@ TextFont* FontSystem::orDefault(TextFont* font) {
     constexpr int32_t kHeight = 16;
     ownFont = std::make_unique<GdiTextFont>(platform);
     ownFont->SetFont(kHeight, false, false, sjis("ＭＳ ゴシック"));
+    ownFont->edgeMode = kOutlineEdge;  // buttons are light, most pictures dark
   }
   return ownFont.get();
 }

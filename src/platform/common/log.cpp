@@ -49,8 +49,10 @@ const char* prefixOf(Level level) {
 }
 
 void log(Level level, const std::string& what) {
-  const std::string line =
-      what + (innermost && innermost->tell_ && level != Level::kInfo ? " (" + innermost->tell_() + ")" : "");
+  std::string origin;
+  const LogOrigin* asked = level == Level::kInfo ? nullptr : innermost;
+  for (; asked && asked->tell_ && origin.empty(); asked = asked->outer_) origin = asked->tell_();
+  const std::string line = what + (origin.empty() ? "" : " (" + origin + ")");
   Log& state = theLog();
   ScopedHold hold(state.lock);
   print(state, prefixOf(level) + toUtf8(line));

@@ -25,8 +25,7 @@ ScriptEngine::RunResult ScriptEngine::Run() {
     logScriptError(context.instructionPointer() - 4, reason);  // where the code yielded or ended
     return kBadScript;
   };
-  constexpr Address kCommandBytes = 12;  // behind which the machine stands
-  const LogOrigin origin([this] { return "in " + commandAt(context.instructionPointer() - kCommandBytes); });
+  const LogOrigin origin([this] { return runningCommand(context); });
   int waited = callDepth_;  // up to here the scripts have let a frame pass
   for (;;) {
     const StepResult step = context.Step();

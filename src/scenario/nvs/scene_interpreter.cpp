@@ -345,6 +345,7 @@ int SceneInterpreter::runCode(ByteReader& in, uint32_t size, bool expression) {
   }
   if (!in.seek(linksAt + linksSize)) return kSceneFailed;
   const ScriptContext::Position position = context_.position();
+  const LogOrigin origin([&] { return scripts.runningCommand(context_); });  // of what it calls
   const int result = runToEnd(context_.CallFunction(code), 0);
   context_.setPosition(position);
   return result;
@@ -374,6 +375,7 @@ int SceneInterpreter::RunSobScript(std::string_view name) {
   const LogOrigin origin([&] { return "in the script " + std::string(name); });
   const ScriptContext::Position position = context_.position();
   if (scene_.game.scripts.LoadScriptFile(name, &context_) != 0) return 2;
+  const LogOrigin command([&] { return scene_.game.scripts.runningCommand(context_); });
   const int result = runToEnd(context_.Step(), 1);
   context_.setPosition(position);
   return result;

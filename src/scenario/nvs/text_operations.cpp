@@ -50,6 +50,10 @@ int OpChoice(Scene& scene, const Args& args) {
     choice.disabled = i < kChoiceMarks && run.choiceMarks[i];
   }
   std::fill(std::begin(run.choiceMarks), std::end(run.choiceMarks), 0);
+  if (std::ranges::all_of(choices, &ChoiceItem::disabled)) {  // the player could never go on
+    logWarning("all choices of a question are locked, so none is");
+    for (ChoiceItem& each : choices) each.disabled = false;
+  }
   scene.run.OfferChoices(std::move(choices), args.given(kMarks) ? args.number(kMarks) : -1);
   return kSceneOk;
 }

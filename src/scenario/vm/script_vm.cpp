@@ -185,6 +185,12 @@ std::string ScriptVm::commandAt(Address operation) const {
   return placeAt(*code, operation) + (command < kCommandCount ? ", " + std::string(commandName(command)) : "");
 }
 
+std::string ScriptVm::runningCommand(const ScriptContext& context) const {
+  constexpr Address kCommandBytes = 12;  // behind which the machine stands
+  const Address operation = context.instructionPointer() - kCommandBytes;
+  return codeAt(operation) ? "in " + commandAt(operation) : "";
+}
+
 void ScriptVm::logWrongKind(Address operation, uint32_t argument, Handle object) {
   if (wrongKinds_.insert(commandAt(operation)).second)
     logWarning("word " + std::to_string(argument + 1) + " is " + HandleTable::kindOf(object) +

@@ -56,7 +56,9 @@ class ScriptVm {
   // While the machine is called (StopState), at this operation: true when the scripts are to be left where they are.
   bool interrupt(Address operation);
 
-  std::string commandAt(Address operation) const;                          // for the log: its name, and the file
+  std::string commandAt(Address operation) const;  // for the log: its name, and the file
+  // For the log: which command of a script that runs, or "" in code of a scene, which knows where that stands.
+  std::string runningCommand(const ScriptContext& context) const;
   void logWrongKind(Address operation, uint32_t argument, Handle object);  // once for each command in a script
   // One log line for something that a script cannot do: the file, the place in it, the operation and the reason.
   void logScriptError(Address operation, std::string_view reason) const;
