@@ -89,6 +89,7 @@ void TextInput::DeliverTextBeforePress(UiObject* focused) {
 }
 
 void TextInput::EnterComposition(UiObject* focused) {
+  if (!typed_.empty()) return;  // it came later than a Return, which leads to the next entry
   if (const std::string composed = ime.FinishComposition(); focused && !composed.empty()) focused->OnText(composed);
 }
 

@@ -98,6 +98,7 @@ class TestLayer : public UiContainer {
   void HideTracking() override { tell("no help"); }
   bool FilterPointer(uint32_t, bool&, int32_t, int32_t) override {
     typing.DeliverTextBeforePress(focusedChild());
+    if (keys.IsTriggered(kActionDecide)) typing.EnterComposition(focusedChild());
     return true;
   }
   bool PreKey(UiObject* focused) override { return typing.DeliverTypedText(focused); }

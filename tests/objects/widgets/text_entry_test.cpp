@@ -247,6 +247,13 @@ TEST_F(TextEntries, KeepUpWithTheTabKey) {
   EXPECT_EQ(text(second), "川");
   enter({"岸"});
   EXPECT_EQ(text(second), "川岸");
+
+  layer.tap(kKeyReturn);
+  layer.platform->put({.kind = WindowEvent::kComposition, .text = sjis("の")});
+  for (int i = 0; i < 5; ++i) layer.frame();
+  enter({"野"});
+  EXPECT_EQ(text(first), "山田野");
+  EXPECT_EQ(text(second), "川岸");
 }
 
 // Of a long text the clause that is being converted stays in sight, or else the end, and all of it in the picture.
