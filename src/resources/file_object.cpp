@@ -252,6 +252,8 @@ bool FileObject::ReadLine(std::string& line) {
   if (stream_->Tell() == 0 && writing_->utf8 && data().starts_with(kUtf8Mark)) stream_->SeekSet(kUtf8Mark.size());
   const Line next = nextLine(data().substr(stream_->Tell()), writing_->lineEnd);
   line = writing_->utf8 ? fromUtf8(next.text) : next.text;
+  if (std::string shown; writing_->utf8 && !shownFromUtf8(next.text, shown))
+    logWarning(std::string(GetPath()) + ": games cannot show some letters of this line: " + line);
   stream_->SeekCur(static_cast<int32_t>(next.length));
   return true;
 }

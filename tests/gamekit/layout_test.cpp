@@ -38,6 +38,9 @@ TEST(GamekitLayout, SaysWhatIsWrongAndWhere) {
       EXPECT_STREQ(error.what(), each.message);
     }
   }
+  const auto nothing = [](const std::string&) -> Size { throw std::runtime_error("there is no file"); };
+  for (const char* source : {"background B.YMG", "picture P.YMG 1 2", "button B.YMG 1 2"})
+    EXPECT_THROW(makeLayout(source, nothing), std::runtime_error) << source;
 }
 
 }  // namespace

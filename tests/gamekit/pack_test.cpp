@@ -24,6 +24,12 @@ TEST(Pack, MakesAnArchiveOfAFolder) {
   EXPECT_EQ(game.load(sjis("NEW\\DATA\\表\\MAIN.TXT")), "main");
   EXPECT_EQ(game.load("new\\top.txt"), std::string(1000, 'a'));
 
+  const std::string inside = sources + "/DATA.YRC";  // holds no older one
+  ASSERT_EQ(pack(Arguments({sources, inside})), 0);
+  const auto size = std::filesystem::file_size(inside);
+  ASSERT_EQ(pack(Arguments({sources, inside})), 0);
+  EXPECT_EQ(std::filesystem::file_size(inside), size);
+
   EXPECT_THROW(pack(Arguments({sources})), std::runtime_error);
   EXPECT_THROW(pack(Arguments({sources, target, "--unknown"})), std::runtime_error);
   game.folder.make("sources/TOP.TXT");

@@ -62,9 +62,11 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"[SetSpeaker \"由紀\\n子\"]はい", "A:1: 'name' is one line, without \\n"},
       {"{[PrintText hero]|ゆうしゃ}", "A:1: ruby and what is below it are plain text"},
       {"{由{紀|き}子|ゆきこ}", "A:1: ruby and what is below it are plain text"},
+      {"【由紀子｜YKK_0001】はい", "A:1: a voice stands behind a narrow |"},
       {"{|ゆきこ}", "A:1: ruby looks like {漢字|かんじ}"},
       {"｛由紀子｜ゆきこ｝", "A:1: ruby looks like {漢字|かんじ}, in narrow signs"},
       {"｜由紀子《ゆきこ》", "A:1: ruby looks like {漢字|かんじ}, in narrow signs"},
+      {"? 右\n[MarkChoice 0]\n? 左", "A:2: [MarkChoice] stands before the first choice"},
       {"[Choice 0, \"右\"]はい\n[WaitChoice]", "A:2: no text may stand between"},
       // The wrong kind of word.
       {"[PlayBgm \"BGM/BGM01.OGG\"]", "A:1: 'music' takes a whole number, without quotes: the command is PlayBgm("},
@@ -156,7 +158,15 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
       {"[if answer]\n[Return]\n[end]\nはい", ""},
       {"*other\n? 右 -> other\n？ 左 -> other\nはい",
        "A.scene:4: nobody comes to this line: each of the choices before it leads elsewhere\n"},
-      {"*other\n? 右 -> other\n? 左\nはい", ""}};
+      {"*other\n? 右 -> other\n? 左\nはい", ""},
+      {"? 右\n\n? 左\n\n? はい\n? いいえ\n\n? 右\n? 左\n次\n? はい\n次\n? 右",
+       "A.scene:3: the empty line before this choice makes it another question\n"
+       "A.scene:5: the empty line before this choice makes it another question\n"},
+      // Half of a pair is text, a comment behind a command is none.
+      {"Wait 5] [PrintNumber 1]]", "A.scene:1: no [ stands before this ]; \\] is a ]\n"},
+      {"晴天|せいてん}\n山田】【春】\\]",
+       "A.scene:1: no { stands before this }; \\} is a }\nA.scene:2: no 【 stands before this 】; \\】 is a 】\n"},
+      {"[Wait 5] // to the end ]}】", ""}};
   for (const auto& [source, lines] : cases) EXPECT_EQ(told(source), lines) << source;
 }
 
@@ -312,6 +322,14 @@ TEST(SceneSources, MissingNamesAreTold) {
   EXPECT_EQ(missing(colours.takeMentions(), game),
             std::vector<std::string>({"m:1: nothing is seen of 0x1F2E3D: 0xFF1F2E3D is that colour",
                                       "m:3: games cannot play .WAV files: theirs are Ogg Vorbis, and end with .OGG"}));
+  ScriptProject texts;
+  texts.add("MAIN", "m",
+            "save hero = \"太郎\"\nshared friend = \"花子\"\nsystem last\nlast = \"花子\"\nfriend = \"春\"");
+  texts.build();
+  const std::string saved = "saves keep no text without room: declare '";
+  EXPECT_EQ(missing(texts.takeMentions(), {}),
+            std::vector<std::string>({"m:1: " + saved + "hero = text[40]', and fill it with CopyText",
+                                      "m:4: " + saved + "last = text[40]', and fill it with CopyText"}));
   project.mention(kSearchFolder, {Expression::kText, {}, "CG"});
   makeScene(project, "A", "[SetBgImage \"SEA.YMG\"]");
   EXPECT_EQ(missing(project.takeMentions(), game).size(), 0u);

@@ -39,11 +39,24 @@ TEST_F(GamekitSources, TakeWhatEditorsWrite) {
   EXPECT_EQ(build(), "");
   EXPECT_TRUE(std::filesystem::exists(folder.path() + "/SCRIPT/海.TOB"));
   EXPECT_NE(folder.textOf(folder.path() + "/SCRIPT/NVS_INIT.DAT").find(sjis("海")), std::string::npos);
+  // What would not be seen between two words.
+  folder.make("source/海.scene", "one\vtwo\tthree\u00A0four\rfive");
+  EXPECT_EQ(build(), "");
+  const std::string scene = folder.textOf(folder.path() + "/SCRIPT/海.TOB");
+  EXPECT_NE(scene.find("one two three four"), std::string::npos);
+  EXPECT_EQ(scene.find('\r'), std::string::npos);
 }
 
 TEST_F(GamekitSources, SayWhichFileIsWrong) {
   folder.make("source/a.scene", "はい\n" + sjis("いいえ"));
-  EXPECT_EQ(build(), "a.scene:2: this is no UTF-8: save the file in that encoding");
+  folder.make("source/b.scene", sjis("いいえ"));
+  EXPECT_EQ(build(), "a.scene:2: this is no UTF-8: save the file in that encoding; the same in b.scene:1");
+  folder.make("source/b.scene", "");
+  folder.make("source/B2.script", "ShowMessage(\"é\", \"½\") // é");
+  folder.make("source/B3.script", "\nShowMessage(\"é\", 0)");
+  EXPECT_EQ(build(),
+            "B2.script:1: games cannot show the character 'é' (U+00E9) in column 14; the same in B3.script:2\n"
+            "B2.script:1: games cannot show the character '½' (U+00BD) in column 19");
   folder.make("source/Main.SCRIPT", "\ninclude \"names.txt\"");
   EXPECT_EQ(build(), "Main.SCRIPT:2: there is no file " + folder.path() + "/source/names.txt");
   folder.make("source/A.scene", "");

@@ -6,6 +6,7 @@
 #include <csignal>
 
 #include "gamekit/pack.h"
+#include "platform/log.h"
 #include "resources/game_folder.h"
 
 namespace vn {
@@ -73,6 +74,13 @@ TEST_F(FileObjectTest, ReadsLines) {
     EXPECT_TRUE(file.ReadLine(first) && file.ReadLine(second));
     EXPECT_EQ(toUtf8(first + second), "あい") << source;
   }
+  game.make("text.txt", "José");
+  ASSERT_EQ(file.Load("text.txt"), 0);
+  std::string name, log;
+  const LogListener listener([&](Level, const std::string& told) { log += told; });
+  EXPECT_TRUE(file.ReadLine(name));
+  EXPECT_EQ(name, "Jos?");
+  EXPECT_NE(log.find("cannot show some letters of this line: Jos?"), log.npos) << log;
 }
 
 TEST_F(FileObjectTest, GivesItsBytesAway) {

@@ -109,6 +109,7 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"local a = text[40]", "room for a text is an array here: 'local a[10]'"},
       {"local a[2] = 1, 2, 3", "there are more values than words"},
       {"local a[10] = \"x\"", "a text gets into its room with CopyText(a, \"...\")"},
+      {"local a = text[40] \"x\"", "room for a text is an array here: 'local a[10]'"},
       {"save a = text[4] \"four\"", "the text has more than 3 bytes"},
       {"retNvsExp = 1 / 0", "this divides by 0"},
       {"function TextLength(a) { }", "'TextLength' is a command"},
@@ -132,6 +133,7 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"if 1 { save b = 2 }", "'save' stands outside of functions and blocks"},
       {"local a = @", "'@' means nothing here"},
       {"yield\nfunction f() {\n if 1 {\n yield\n}\nfunction g() { }", "t:2: this '{' has no '}'"},
+      {"if 1 {\n function f() { }\n}", "t:1: this '{' has no '}' before the function in line 2: those stand in no"},
       {"yield\n}", "t:2: this '}' has no '{'"},
       {"SetTextColor(1, 2,\n 3, (4 + 5)\nyield", "t:1: this '(' has no ')'"},
       {"local a = Txtlength(\"x\")", "there is no command or function 'Txtlength'; is 'TextLength' meant?"},
@@ -155,6 +157,10 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"save a\nif a == 5 && a == 1 { }", "t:2: '&&' means nothing here: write 'and'"},
       {"local i\ni++", "t:2: '++' means nothing here: write += 1"},
       {"local a = 'x'", "texts stand in double quotes"},
+      {"if 1 {\n} elseif 2 { }", "t:2: 'elseif' means nothing here: write 'else if'"},
+      {"yield()", "'yield' is no command, and has no brackets"},
+      {"local a = false", "there is no 'false': write 0"},
+      {"SetChoiceList(choices(\"右\" \"左\"))", "',' is expected before '左'"},
       {"CopyText(1、2)", "'、' is a wide sign: write ','"},
   };
   for (const auto& [source, message] : cases) {

@@ -143,8 +143,9 @@ Bytes makeNamedAnimation(const std::string& source, const PictureSource& picture
 
 int anime(Arguments arguments) {
   const std::vector<std::string>& files = arguments.files(2);
+  checkResult(files[1], {".YNG", ".YND"});
   const std::filesystem::path folder = std::filesystem::path(files[0]).parent_path();
-  const bool named = files[1].ends_with(".YND") || files[1].ends_with(".ynd");
+  const bool named = inCapitals(files[1]).ends_with(".YND");
   const auto pictureOf = [&](const std::string& name) {
     const std::string path = (folder / name).string();
     Bytes data = readFile(path);

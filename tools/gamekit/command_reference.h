@@ -646,7 +646,7 @@ Buttons, lists and entries. `disabled` and `pressed` 1: there is such a cell
       "firstArrow"=0, "lastArrow"=0, disabled=0, upright=1, method=2, keyX=-1, keyY=-1): one of pictures, each of 3
       frames: as it is, pointed at, pressed, and with `disabled` one more. They stand side by side in upright bars,
       else one below the other; those of arrows always side by side. Caps are the pixels at both ends that are not
-      stretched
+      stretched; thumbX and thumbY count from x, y
   SetImageWidgetContent(bar, length, total, visible, value, margin=0, shortestThumb=16): length in pixels, and what it
       scrolls, how much of that is seen and from where on. A thumb of pictures ends the margin earlier: with arrows of
       16 pixels thumbY is 16, and the margin -16

@@ -1,11 +1,13 @@
 #include "gamekit/gamekit.h"
 
 #include <algorithm>
+#include <cctype>
 #include <filesystem>
 #include <fstream>
 #include <stdexcept>
 
 #include "base/text.h"
+#include "gamekit/mistakes.h"
 #include "platform/encoding.h"
 #include "platform/utf8.h"
 
@@ -50,6 +52,22 @@ Bytes readFile(const std::string& path, size_t most) {
   return data;
 }
 
+// What word processors put between words and lines would vanish from the screen.
+static std::string withPlainBlanks(const std::string& text) {
+  static constexpr std::string_view kHardBlank = "\u00A0";
+  std::string plain;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool isHard = text.compare(i, kHardBlank.size(), kHardBlank) == 0,
+               isKept = text[i] == '\n' || text[i] == '\t';
+    if (isHard) ++i;
+    if (text[i] == '\r')
+      plain += text.compare(i, 2, "\r\n") == 0 ? '\r' : '\n';
+    else
+      plain += isHard || (!isKept && std::iscntrl(static_cast<unsigned char>(text[i]))) ? ' ' : text[i];
+  }
+  return plain;
+}
+
 std::string readSource(const std::string& path, const std::string& name) {
   std::string text(asText(readFile(path)));
   if (text.starts_with(kUtf8Mark)) text.erase(0, kUtf8Mark.size());
@@ -57,12 +75,11 @@ std::string readSource(const std::string& path, const std::string& name) {
   for (size_t at = 0; at < text.size();) {
     const size_t length = utf8Length(text, at);
     if (length == 0 || text[at] == '\0')
-      throw std::runtime_error(name + ":" + std::to_string(line) +
-                               ": this is no UTF-8: save the file in that encoding");
+      throw ScriptSourceError(name + ":" + std::to_string(line), "this is no UTF-8: save the file in that encoding");
     line += text[at] == '\n';
     at += length;
   }
-  return text;
+  return withPlainBlanks(text);
 }
 
 void writeFile(const std::string& path, ByteView data) {
@@ -72,6 +89,12 @@ void writeFile(const std::string& path, ByteView data) {
   file.write(reinterpret_cast<const char*>(data.data()), static_cast<std::streamsize>(data.size()));
   file.close();
   if (!file) throw std::runtime_error("cannot write " + path);
+}
+
+void checkResult(const std::string& path, std::initializer_list<std::string_view> ends) {
+  const std::string name = inCapitals(path);
+  check(std::ranges::any_of(ends, [&](std::string_view end) { return name.ends_with(end); }),
+        "the result's name ends with " + std::string(*ends.begin()) + ", and not as " + path);
 }
 
 void writeName(ByteWriter& to, const std::string& name) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <initializer_list>
 #include <sstream>
 #include <stdexcept>
 #include <string>
@@ -39,6 +40,8 @@ Bytes readFile(const std::string& path, size_t most = SIZE_MAX);
 // A text in UTF-8, without the mark that some editors write before it. Another encoding is a mistake in file `name`.
 std::string readSource(const std::string& path, const std::string& name);
 void writeFile(const std::string& path, ByteView data);  // with its folders
+// Who names two sources loses neither: the name of a result ends as such files do.
+void checkResult(const std::string& path, std::initializer_list<std::string_view> ends);
 
 // Into data of games, in their own encoding.
 void writeName(ByteWriter& to, const std::string& name);

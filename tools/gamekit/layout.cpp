@@ -7,6 +7,7 @@
 #include "display/images/ymg.h"
 #include "gamekit/gamekit.h"
 #include "platform/encoding.h"
+#include "platform/host/disk.h"
 
 namespace vn::gamekit {
 
@@ -38,6 +39,7 @@ Bytes makeLayout(const std::string& source, const std::function<Size(const std::
     std::string picture, option;
     check(!!(words >> picture), "there is no picture");
     if (kindName == "background") {
+      sizeOf(picture);  // is there
       background = picture;
       return;
     }
@@ -71,8 +73,8 @@ Bytes makeLayout(const std::string& source, const std::function<Size(const std::
     items.u8(static_cast<uint8_t>(opacity));
     items.u8(!hidden);
     ++count;
-    if (kind->number == 0) return;  // it is as large as its picture
     const Size size = sizeOf(picture);
+    if (kind->number == 0) return;  // the game looks how large it is
     check(size.width % frames == 0, picture + " cannot be cut into " + std::to_string(frames) + " frames");
     items.write(static_cast<int16_t>(size.width / frames));
     items.write(static_cast<int16_t>(size.height));
@@ -89,9 +91,11 @@ Bytes makeLayout(const std::string& source, const std::function<Size(const std::
 
 int layout(Arguments arguments) {
   const std::vector<std::string>& files = arguments.files(2);
+  checkResult(files[1], {".GMP"});
   const std::filesystem::path folder = std::filesystem::path(files[1]).parent_path();
   const auto sizeOf = [&](const std::string& picture) {
-    const Bytes data = readFile((folder / picture).string());
+    const std::string path = (folder / picture).string();
+    const Bytes data = readFile(makeHostDisk()->find(path).value_or(path));  // as games look for it
     YmgHeader header;
     if (readYmgHeader(data, header) != kYgpDone)
       throw std::runtime_error(picture + " is no picture of the engine: gamekit picture makes one");

@@ -185,9 +185,13 @@ int pack(Arguments arguments) {
     throw UsageError("--keys wants two numbers");
   const std::vector<std::string>& files = arguments.files(2);
 
+  // An older archive in the same folder is no part of the new one.
+  const std::filesystem::path archive = files[1], half = files[1] + ".new";
   std::vector<std::string> paths;
+  std::error_code isNew;
   for (const auto& file : std::filesystem::recursive_directory_iterator(files[0]))
-    if (file.is_regular_file()) paths.push_back(std::filesystem::relative(file.path(), files[0]).generic_string());
+    if (file.is_regular_file() && !std::filesystem::equivalent(file, archive, isNew))
+      paths.push_back(std::filesystem::relative(file.path(), files[0]).generic_string());
   std::sort(paths.begin(), paths.end());
   std::vector<PackEntry> entries;
   for (const std::string& path : paths) {
@@ -198,7 +202,6 @@ int pack(Arguments arguments) {
     entries.push_back(std::move(entry));
   }
   // The game keeps the archive that it has until the new one is whole.
-  const std::filesystem::path archive = files[1], half = files[1] + ".new";
   if (!archive.parent_path().empty()) std::filesystem::create_directories(archive.parent_path());
   std::ofstream file(half, std::ios::binary);
   try {

@@ -141,6 +141,7 @@ int picture(Arguments arguments) {
     throw UsageError("--offset wants two numbers of up to 32767");
   }
   const std::vector<std::string>& files = arguments.files(2);
+  checkResult(files[1], {".YMG"});
   writeFile(files[1], packPicture(readPicture(files[0]), offset));
   return 0;
 }

@@ -30,6 +30,7 @@ enum Operation : uint32_t {
   kEndPage = sceneOperation("EndPage"),
   kWaitChoice = sceneOperation("WaitChoice"),
   kSetSpeaker = sceneOperation("SetSpeaker"),
+  kMarkChoice = sceneOperation("MarkChoice"),
   kTextWaitMark = sceneOperation("TextWaitMark"),
   kInsertText = sceneOperation("InsertText"),
   kLogText = sceneOperation("LogText"),
@@ -103,6 +104,7 @@ class SceneMaker : SceneCode {
     bool named = false;    // somebody speaks on it
     bool spoken = false;   // and has said something
     bool asked = false;    // a question stands right before
+    bool lone = false;     // one with a single choice, and since then only empty lines
     size_t size = 0;       // of its text, about as the game counts it
   };
   struct Block {
@@ -226,8 +228,14 @@ class SceneMaker : SceneCode {
         place_.line += more;
         at = checked = end + 1;
       } else {
+        const bool isFirst = !begun && plain.find_first_not_of(" \t") == plain.npos;
+        if (isFirst && line.compare(at, 2, "//") == 0) {  // behind commands
+          line.resize(at);
+          break;
+        }
         checkWideSigns(std::string_view(line).substr(at));
-        plain += c;
+        checkOpened(line, at);
+        plain += c == '\t' ? ' ' : c;
         ++at;
       }
     }
@@ -283,6 +291,15 @@ class SceneMaker : SceneCode {
     if ((text.starts_with(brace) && (holds(bar, "｝") || holds("|", "｝"))) ||
         (text.starts_with(bar) && holds("《", "》")))
       place_.fail("ruby looks like {漢字|かんじ}, in narrow signs; with a \\ before them these are text");
+  }
+
+  // Half of a command, of ruby or of a name is text.
+  void checkOpened(std::string_view line, size_t at) {
+    static constexpr std::pair<std::string_view, std::string_view> kPairs[] = {{"[", "]"}, {"{", "}"}, {"【", "】"}};
+    for (const auto& [open, close] : kPairs)
+      if (line.substr(at).starts_with(close) && line.rfind(open, at) == line.npos)
+        note(place_, "no " + std::string(open) + " stands before this " + std::string(close) + "; \\" +
+                         std::string(close) + " is a " + std::string(close));
   }
 
   // Takes the lines that it goes on in behind the first. Without an end only that one is skipped, or the code of a
@@ -347,7 +364,7 @@ class SceneMaker : SceneCode {
     if (std::exchange(page_.text, true)) command(kWindowStep, [&] { code_.u8(0); });
     page_.spoken = page_.named;
     speaker_.reset();
-    page_.asked = false;
+    page_.asked = page_.lone = false;
     reach(ScenePart::kText);
   }
 
@@ -371,7 +388,7 @@ class SceneMaker : SceneCode {
     if (page_.text) command(kEndPage, [&] { code_.u8(0); });
     newPage();
   }
-  void newPage() { page_ = {.left = page_.left}; }
+  void newPage() { page_ = {.left = page_.left, .lone = page_.lone}; }
 
   void named() {
     if (page_.spoken) place_.fail("a page has one speaker: put an empty line before this name");
@@ -387,7 +404,9 @@ class SceneMaker : SceneCode {
 
   void speaker(const std::string& name) {
     beginMessage();
-    const size_t bar = findSign(name, '|', 0);
+    const size_t bar = findSign(name, '|', 0), wide = name.find("｜");
+    if (bar == name.npos && wide != name.npos && (wide == 0 || name[wide - 1] != '\\'))
+      place_.fail("a voice stands behind a narrow |: 【山田|YMD_0001】");
     const std::string text = plainText(name.substr(0, bar),
                                        "a name is plain text: ruby stands in the words behind it, and "
                                        "[SetSpeaker heroName] shows a variable");
@@ -414,6 +433,8 @@ class SceneMaker : SceneCode {
     if (page_.asked)
       place_.fail(
           "the choices of a question stand together, without [if]; [MarkChoice 1] before them locks the second");
+    if (std::exchange(page_.lone, false) && !unseen_)
+      note(place_, "the empty line before this choice makes it another question");
     checkCharacters(place_, line, at, line.size());
     const size_t arrow = std::min(line.find("->", at), line.size());
     const auto trimmed = [](const std::string& part) {
@@ -445,6 +466,7 @@ class SceneMaker : SceneCode {
     command(kWaitChoice, [&] { code_.u8(0); });
     newPage();
     page_.asked = true;
+    page_.lone = choices.size() == 1;
     reach(ScenePart::kPage);
     const SourcePlace next = place_;
     bool allLead = true;
@@ -475,7 +497,9 @@ class SceneMaker : SceneCode {
       if (inText) place_.fail("[" + name + "] stands in a line of its own");
       return condition(name, rest);
     }
-    page_.asked = false;
+    if (name == "elseif" || name == "elif") return condition("else", rest);
+    const bool asked = std::exchange(page_.asked, false);
+    page_.lone = false;
     if (name == "script") return scriptCode(rest);
     const std::optional<uint32_t> operation = findOperation(name);
     if (!operation && project_.variableIndex(name) >= 0)
@@ -490,6 +514,7 @@ class SceneMaker : SceneCode {
       place_.fail("there is no command '" + (name.empty() ? source : name) + "'" +
                   (meant.empty() ? "; \\[ is a [" : meant));
     }
+    if (asked && operation == kMarkChoice) place_.fail("[MarkChoice] stands before the first choice of a question");
     const CommandUse& use = *sceneUse(name);
     std::string call = rest + "\n)";  // f(...), where the words stand
     if (source.size() > end && !std::isspace(static_cast<unsigned char>(source[end])) &&

@@ -17,7 +17,7 @@ inline constexpr char kSceneReference[] = R"help(A scene is a text in UTF-8, and
   ? 右 -> right                      choices; the label is where it goes on. The variable `answer` of the scripts
   ? 左                               must be linked to the scene: SetNvsVariableLink(0, &answer)
   *right                            a label, one word; *sigh* and * * * are text
-  // nobody reads this
+  // nobody reads this              in a line of its own, or behind its commands
 
   [if gold > 100]                   in lines of their own, and so are [else] and [end]
   [script gold -= 100]              statements of a script, also over several lines

@@ -14,6 +14,7 @@ namespace vn::gamekit {
 struct ScriptProject::Parts {
   IncludeReader readInclude;
   SharedNames shared;
+  Mistakes odd;  // characters that games cannot show, in all sources
   std::vector<std::pair<std::string, ScriptSource>> sources;
   std::map<std::string, LibraryFunction> library;
   std::vector<Mention> mentions;
@@ -136,7 +137,8 @@ ScriptProject::ScriptProject(std::function<std::string(const std::string&)> read
 ScriptProject::~ScriptProject() = default;
 
 void ScriptProject::add(const std::string& name, const std::string& fileName, const std::string& text) {
-  parts_->sources.emplace_back(inCapitals(name), parseScript({fileName, 1}, text, parts_->shared, parts_->readInclude));
+  parts_->sources.emplace_back(inCapitals(name),
+                               parseScript({fileName, 1}, text, parts_->shared, parts_->readInclude, &parts_->odd));
 }
 
 std::string ScriptProject::orderSavedVariables(const std::string& text, std::vector<std::string>& notes) {
@@ -144,8 +146,11 @@ std::string ScriptProject::orderSavedVariables(const std::string& text, std::vec
 }
 
 std::map<std::string, Bytes> ScriptProject::build() {
+  parts_->odd.tell();
   std::map<std::string, Bytes> files;
   const SharedNames& shared = parts_->shared;
+  for (const VariableSource& each : shared.variables)
+    if (!each.values.empty() && !each.textSize) parts_->names.noteSavedText(each, each.values[0]);
   if (!shared.variables.empty()) files["USER_VAR.SOB"] = variableFile(shared);
   if (!shared.speakers.empty()) files["VOICEINF.DAT"] = voiceFile(shared.speakers);
 

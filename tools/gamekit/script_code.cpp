@@ -125,6 +125,14 @@ void ScriptNames::mention(const std::string& what, const Expression& name, const
     mentions.push_back({name.place, what, value.text, scene});
 }
 
+void ScriptNames::noteSavedText(const VariableSource& variable, const Expression& value) const {
+  constexpr uint8_t kShared = 0;
+  if (variable.scope == kShared || constantValue(value, shared).kind != Expression::kText) return;
+  mention(kNote,
+          {Expression::kText, value.place,
+           "saves keep no text without room: declare '" + variable.name + " = text[40]', and fill it with CopyText"});
+}
+
 std::string gameText(const SourcePlace& place, const std::string& utf8) {
   std::string bytes;
   if (!shownFromUtf8(utf8, bytes))
@@ -505,7 +513,9 @@ void CodeMaker::failUnknown(const Expression& name, const char* what, const std:
     for (const VariableSource& each : names_.shared.variables) guess.offer(each.name);
     offer(names_.shared.constants), offer(locals_), offer(frame_);
   }
-  const std::string meant = guess.text();
+  const std::string meant = guess.text(), word = inCapitals(name.text);
+  if (word == "TRUE" || word == "FALSE" || word == "NULL")
+    name.place.fail("there is no '" + name.text + "': write " + (word == "TRUE" ? "1" : "0"));
   if (name.kind == Expression::kCall && sceneUse(name.text))
     name.place.fail("'" + name.text + "' is a command of scenes: scripts have others (gamekit help commands)");
   name.place.fail(std::string("there is no ") + what + " '" + name.text + "'" + (meant.empty() ? hint : meant));
@@ -676,6 +686,7 @@ void CodeMaker::assign(const Expression& target, const Expression& value) {
     const VariableSource& source = names_.shared.variables[variable];
     if (source.textSize) target.place.fail("copy texts with CopyText(" + target.text + ", ...)");
     if (source.isArray) target.place.fail("'" + target.text + "' is an array");
+    names_.noteSavedText(source, value);
   }
   Expression place{Expression::kAddress, target.place};
   place.parts.push_back(target);

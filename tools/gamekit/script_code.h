@@ -27,6 +27,8 @@ struct ScriptNames {
   std::vector<Mention>& mentions;
   int variableIndex(const std::string& name) const;  // -1 when there is none
   void mention(const std::string& what, const Expression& name, const std::string& scene = {}) const;
+  // Tells of a text that a saved word would only name: in the next build it lies elsewhere.
+  void noteSavedText(const VariableSource& variable, const Expression& value) const;
 };
 
 // The bytes of a text in the game.

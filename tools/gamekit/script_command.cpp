@@ -23,7 +23,8 @@ class Sources {
     scripts_ = named(".SCRIPT");
     scenes_ = named(".SCENE");
     if (scripts_.empty()) throw std::runtime_error("there is no file NAME.script in " + folder);
-    for (const auto& [name, file] : scripts_) project.add(name, file, read(file));
+    for (const std::map<std::string, std::string> texts = readAll(scripts_); const auto& [name, file] : scripts_)
+      project.add(name, file, texts.at(name));
     if (std::filesystem::exists(folder + "/" + kSavedVariablesFile)) savedBefore_ = read(kSavedVariablesFile);
     std::erase(savedBefore_, '\r');
     saved_ = project.orderSavedVariables(savedBefore_, notes_);
@@ -40,9 +41,7 @@ class Sources {
 
   std::map<std::string, std::string> scenes() const {
     if (scenes_.empty()) throw std::runtime_error("there is no file NAME.scene in " + folder_);
-    std::map<std::string, std::string> texts;
-    for (const auto& [name, file] : scenes_) texts[name] = read(file);
-    return texts;
+    return readAll(scenes_);
   }
 
   // Tells what the sources name and nobody has made. `target` is the SCRIPT folder of a game, whose files lie around
@@ -92,6 +91,21 @@ class Sources {
     return files;
   }
   std::string read(const std::string& file) const { return readSource(folder_ + "/" + file, file); }
+
+  // By name. All files in another encoding are told at once.
+  std::map<std::string, std::string> readAll(const Files& files) const {
+    std::map<std::string, std::string> texts;
+    Mistakes mistakes;
+    for (const auto& [name, file] : files) {
+      try {
+        texts[name] = read(file);
+      } catch (const ScriptSourceError& error) {
+        mistakes.add(error);
+      }
+    }
+    mistakes.tell();
+    return texts;
+  }
 
   const std::string folder_;
   Files scripts_, scenes_;

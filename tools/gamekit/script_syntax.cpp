@@ -57,7 +57,7 @@ constexpr std::pair<std::string_view, std::string_view> kOtherLanguages[] = {
 constexpr char kOpenText[] = "a text has no end: the \" behind it is missing";
 
 // A line ends a statement, except inside brackets and behind a sign that cannot be the last of a statement.
-std::vector<Token> readTokens(SourcePlace place, const std::string& text) {
+std::vector<Token> readTokens(SourcePlace place, const std::string& text, Mistakes* odd = nullptr) {
   std::vector<Token> tokens;
   int brackets = 0;
   const auto isWideBlank = [&](size_t i) { return text.compare(i, kWideBlank.size(), kWideBlank) == 0; };
@@ -99,7 +99,7 @@ std::vector<Token> readTokens(SourcePlace place, const std::string& text) {
         token.text += "\n\r\t\\\""[escape];
       }
       if (at == text.size()) place.fail(kOpenText);
-      if (tokens.empty() || tokens.back().text != "include") checkCharacters(place, text, begin, at);
+      if (tokens.empty() || tokens.back().text != "include") checkCharacters(place, text, begin, at, odd);
       ++at;
       tokens.push_back(token);
     } else if (std::isdigit(static_cast<unsigned char>(c))) {
@@ -152,8 +152,9 @@ std::vector<Token> readTokens(SourcePlace place, const std::string& text) {
 
 class Parser {
  public:
-  Parser(std::vector<Token> tokens, SharedNames* names, const IncludeReader* readInclude, int depth = 0)
-      : tokens_(std::move(tokens)), names_(names), readInclude_(readInclude), depth_(depth) {}
+  Parser(std::vector<Token> tokens, SharedNames* names, const IncludeReader* readInclude, Mistakes* odd = nullptr,
+         int depth = 0)
+      : tokens_(std::move(tokens)), names_(names), readInclude_(readInclude), odd_(odd), depth_(depth) {}
 
   void script(ScriptSource& source) {
     while (skipLines().kind != Token::kEnd) {
@@ -177,7 +178,7 @@ class Parser {
         } catch (const std::runtime_error& error) {
           name.place.fail(error.what());
         }
-        Parser(readTokens({name.text, 1}, text), names_, readInclude_, depth_ + 1).script(source);
+        Parser(readTokens({name.text, 1}, text, odd_), names_, readInclude_, odd_, depth_ + 1).script(source);
       } else if (!sharedDeclaration()) {
         source.body.push_back(statement());
       }
@@ -318,7 +319,9 @@ class Parser {
     if (at("=")) begin.fail(kOneEqualsSign);
     expect("{");
     while (skipLines().kind != Token::kEnd && !at("}")) {
-      if (at("function") && tokens_[at_ + 1].kind == Token::kName) break;  // those stand in no block
+      if (at("function") && tokens_[at_ + 1].kind == Token::kName)
+        begin.fail("this '{' has no '}' before the function in line " + std::to_string(now().place.line) +
+                   ": those stand in no block");
       statements.push_back(statement());
     }
     if (!accept("}")) begin.fail("this '{' has no '}'");
@@ -329,6 +332,7 @@ class Parser {
     const Token first = now();
     Statement result{Statement::kEvaluate, first.place};
     const auto plain = [&](Statement::Kind kind) {
+      if (at("(")) first.place.fail("'" + first.text + "' is no command, and has no brackets");
       result.kind = kind;
       endLine();
       return result;
@@ -343,6 +347,8 @@ class Parser {
           return result;
         }
         result.otherwise = block();
+      } else if (at("elseif") || at("elif")) {
+        now().place.fail("'" + now().text + "' means nothing here: write 'else if'");
       }
       endLine();
       return result;
@@ -382,6 +388,9 @@ class Parser {
       }
       result.expressions = {Expression{Expression::kNumber, first.place, {}, 1}};
       result.expressions.push_back(accept("=") ? expression() : Expression{Expression::kNumber, first.place});
+      if (now().kind == Token::kText)
+        now().place.fail("room for a text is an array here: 'local " + result.name +
+                         "[10]' takes 39 bytes, and CopyText(" + result.name + ", \"...\") fills it");
       return plain(Statement::kLocal);
     }
     if (first.kind == Token::kName && tokens_[at_ + 1].kind == Token::kSign && tokens_[at_ + 1].text == ":") {
@@ -518,7 +527,9 @@ class Parser {
         return result;
       case Token::kText:
         result.kind = Expression::kText;
-        while (now().kind == Token::kText) result.text += tokens_[at_++].text;  // a long text on several lines
+        // A long text on several lines. In one line, a comma is missing.
+        while (now().kind == Token::kText && now().place.line != tokens_[at_ - 1].place.line)
+          result.text += tokens_[at_++].text;
         return result;
       case Token::kName:
         break;
@@ -541,7 +552,8 @@ class Parser {
   size_t at_ = 0;
   SharedNames* names_;
   const IncludeReader* readInclude_;
-  const int depth_;  // of sources that include each other
+  Mistakes* const odd_;  // gets the characters that games cannot show
+  const int depth_;      // of sources that include each other
 };
 
 }  // namespace
@@ -571,14 +583,16 @@ static std::string cannotShow(const std::string& unknown, size_t column) {
   return "games cannot show the character " + unknown + " in column " + std::to_string(column);
 }
 
-void checkCharacters(const SourcePlace& place, std::string_view source, size_t begin, size_t end) {
+void checkCharacters(const SourcePlace& place, std::string_view source, size_t begin, size_t end, Mistakes* all) {
   std::string bytes;
   if (shownFromUtf8(source.substr(begin, end - begin), bytes)) return;
   size_t column = 1;
   for (size_t at = source.substr(0, begin).rfind('\n') + 1, next; at < end; at = next, ++column) {
     next = characterEnd(source, at);
     const std::string unknown = at < begin ? "" : unknownCharacter(source.substr(at, next - at));
-    if (!unknown.empty()) throw CharacterError(place.text(), cannotShow(unknown, column));
+    if (unknown.empty()) continue;
+    if (!all) throw CharacterError(place.text(), cannotShow(unknown, column));
+    all->add(place.text(), cannotShow(unknown, column), unknown);
   }
 }
 
@@ -598,9 +612,9 @@ void replaceUnknownCharacters(const std::string& file, std::string& text, Mistak
 }
 
 ScriptSource parseScript(const SourcePlace& begin, const std::string& text, SharedNames& names,
-                         const IncludeReader& readInclude) {
+                         const IncludeReader& readInclude, Mistakes* odd) {
   ScriptSource source;
-  Parser(readTokens(begin, text), &names, &readInclude).script(source);
+  Parser(readTokens(begin, text, odd), &names, &readInclude, odd).script(source);
   return source;
 }
 

@@ -95,8 +95,10 @@ struct ScriptSource {
   bool hasFlags = false;
 };
 
-// Fails where a part of a source has a character that games cannot show, and names it with its column.
-void checkCharacters(const SourcePlace& place, std::string_view source, size_t begin, size_t end);
+// Fails where a part of a source has a character that games cannot show, and names it with its column; or gives `all`
+// of them.
+void checkCharacters(const SourcePlace& place, std::string_view source, size_t begin, size_t end,
+                     Mistakes* all = nullptr);
 // All of them in a text whose lines may begin with "//", and a sign that games know in their place.
 void replaceUnknownCharacters(const std::string& file, std::string& text, Mistakes& mistakes);
 std::string unknownCharacter(std::string_view utf8);  // the first one, as "'♥' (U+2665)"; nothing when there is none
@@ -105,7 +107,7 @@ std::string unknownInName(std::string_view utf8);     // the same for files and 
 using IncludeReader = std::function<std::string(const std::string&)>;
 
 ScriptSource parseScript(const SourcePlace& begin, const std::string& text, SharedNames& names,
-                         const IncludeReader& readInclude);
+                         const IncludeReader& readInclude, Mistakes* odd = nullptr);  // as `all` above
 Expression parseExpression(const SourcePlace& begin, const std::string& text);
 
 }  // namespace vn::gamekit
