@@ -12,6 +12,7 @@
 #include "objects/motion/path_motion_ex.h"
 #include "objects/text/font_system.h"
 #include "objects/text/surface_text.h"
+#include "objects/text/text_scan.h"
 #include "platform/encoding.h"
 #include "scenario/engine/game.h"
 #include "scenario/engine/music.h"
@@ -152,7 +153,7 @@ struct MessageBoxWindow::Box {
 
 // The frame is made of pictures; where they are missing, the paper reaches to the border.
 bool MessageBoxWindow::drawBox(Box& box, std::string_view question) {
-  const std::string text = boxFont.SetInLines(question, kScreenSize.width - kAround.width);
+  const std::string text = boxFont.SetInLines(writtenText(question), kScreenSize.width - kAround.width);
   const Size size = boxFont.MeasureString(text, true).size;
   const int32_t width = std::max(size.width, kSmallestText.width) + kAround.width;
   const int32_t height = std::max(size.height, kSmallestText.height) + kAround.height;
