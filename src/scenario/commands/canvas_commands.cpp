@@ -1,6 +1,7 @@
 // The canvases of scripts and their pairs. Canvases are images too, and share the commands of image_commands.cpp.
 #include "objects/compositor/canvas_objects.h"
 #include "scenario/commands/command_table.h"
+#include "scenario/commands/drawing_args.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
@@ -12,8 +13,8 @@ StageCanvas* canvas(const Args& args, int i = 0) { return args.object<StageCanva
 template <class Canvas>
 int32_t createCanvas(Game& game, const Args& args) {
   auto made = std::make_unique<Canvas>();
-  if (made->Create(args.number(0), args.number(1), args.byte(2), args.byte(3))) return 0;
-  return static_cast<int32_t>(game.screen.AddImage(std::move(made)));
+  const bool isMade = made->Create(args.number(0), args.number(1), args.byte(2), args.byte(3)) == 0;
+  return isMade ? static_cast<int32_t>(game.screen.AddImage(std::move(made))) : refuseImage();
 }
 
 int32_t handleOf(const Args& args, const EngineBitmap* object) {

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/bytes.h"
+#include "platform/log.h"
 #include "scenario/engine/screen_object_host.h"
 #include "words/args.h"
 
@@ -12,6 +13,12 @@ namespace vn {
 
 // A byte that is not 0, unless it is left out.
 inline bool byteIsSet(const Args& args, int i) { return !args.leftOut(i) && args.byte(i) != 0; }
+
+// What commands answer that make an image of some size.
+inline int32_t refuseImage() {
+  logWarning("no image was made: it needs a size, and 32 bits, or 8 of a surface");
+  return 0;
+}
 
 inline DibSurface* surfaceAt(const Args& args, int i) { return ResolveSurface(args.object<EngineBitmap>(i)); }
 

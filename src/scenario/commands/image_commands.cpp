@@ -94,8 +94,10 @@ int32_t CmdCreateTextImage(Game& game, const Args& args) {
 }
 
 int32_t CmdCreateSurface(Game& game, const Args& args) {
-  return create<DibSurface>(
-      game, [&](DibSurface& made) { return made.Create(args.number(0), args.number(1), args.byte(2), args.byte(3)); });
+  const int32_t made = create<DibSurface>(game, [&](DibSurface& surface) {
+    return surface.Create(args.number(0), args.number(1), args.byte(2), args.byte(3));
+  });
+  return made ? made : refuseImage();
 }
 int32_t CmdCreateSurfaceFromImage(Game& game, const Args& args) {
   return create<DibSurface>(game,

@@ -1,5 +1,6 @@
 // The stages of scripts' canvases: which sprites stand on them, in which order and over which background.
 #include "objects/compositor/stage_canvas.h"
+#include "platform/log.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/commands/drawing_args.h"
 #include "scenario/engine/game.h"
@@ -10,7 +11,9 @@ namespace {
 // What `use` does with the stage of the canvas at argument 0; `none` without one.
 template <class Use>
 int32_t withStage(const Args& args, int32_t none, Use use) {
-  DrawStage* stage = ResolveStage(args.object<EngineBitmap>(0));
+  auto* const canvas = args.object<EngineBitmap>(0);
+  DrawStage* stage = ResolveStage(canvas);
+  if (canvas && !stage) logWarning("this image has no stage: CreateOverlayCanvas and CreateCanvas make one");
   return stage ? static_cast<int32_t>(use(*stage)) : none;
 }
 DrawNode* node(const Args& args) { return args.object<DrawNode>(1); }

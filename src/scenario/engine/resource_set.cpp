@@ -32,10 +32,15 @@ struct Layout {
 
 int readLayout(FileSystem& files, std::string_view name, bool shortRecords, Layout& layout) {
   MemoryBlock block;
-  if (files.LoadFile(name, heapBlocks(), block, &layout.folder) != 0) return kNoFile;
+  const auto refuse = [&](int code, const char* reason) {
+    logWarning(std::string(name) + reason);
+    return code;
+  };
+  if (files.LoadFile(name, heapBlocks(), block, &layout.folder) != 0)
+    return refuse(kNoFile, ": there is no such layout");
   RemoveLastPathComponent(layout.folder);
   ByteReader file(block.bytes());
-  if (asText(file.bytes(4)) != std::string_view("YNS\0", 4)) return kNoLayout;
+  if (asText(file.bytes(4)) != std::string_view("YNS\0", 4)) return refuse(kNoLayout, " is no layout");
   layout.background = file.shortText();
   for (uint16_t count = file.u16(); count > 0 && file.ok(); --count) {
     LayoutItem& item = layout.items.emplace_back();
@@ -51,8 +56,8 @@ int readLayout(FileSystem& files, std::string_view name, bool shortRecords, Layo
     item.size.frames = file.u8();
   }
   if (file.ok()) return 0;
-  logWarning("Damaged layout file: " + std::string(name));
-  return kDamaged;
+  return refuse(kDamaged,
+                shortRecords ? " is damaged" : " is damaged, or has pictures, which only LoadResourceSetA shows");
 }
 
 // Null when the picture cannot be loaded.

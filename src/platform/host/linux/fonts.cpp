@@ -81,7 +81,10 @@ class InstalledFonts : public Fonts {
     if (!fixed_) return nullptr;
     const bool vertical = request.face.starts_with('@');
     auto [family, cells] = find(request.face.substr(vertical ? 1 : 0));
-    if (!family) std::tie(family, cells) = std::pair(fixed_, true);
+    if (!family) {
+      logMissing("font " + request.face + ", and " + kFixedName + " stands in");
+      std::tie(family, cells) = std::pair(fixed_, true);
+    }
 
     const InstalledFont& font = family->font(request.italic);
     FaceOptions options{request.height, request.angle};
