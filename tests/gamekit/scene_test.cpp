@@ -162,6 +162,7 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
       {"? 右\n\n? 左\n\n? はい\n? いいえ\n\n? 右\n? 左\n次\n? はい\n次\n? 右",
        "A.scene:3: the empty line before this choice makes it another question\n"
        "A.scene:5: the empty line before this choice makes it another question\n"},
+      {"[if answer]\n? 右\n\n[end]\n? 左\n\n[Wait 5]\n? はい", ""},
       // Half of a pair is text, a comment behind a command is none.
       {"Wait 5] [PrintNumber 1]]", "A.scene:1: no [ stands before this ]; \\] is a ]\n"},
       {"晴天|せいてん}\n山田】【春】\\]",

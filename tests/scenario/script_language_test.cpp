@@ -118,6 +118,7 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"if 1 {\n}\nelse { }", "t:3: 'else' stands in one line with the '}' before it"},
       {"Random 6", "no statement begins with 'Random'; a command has its words in brackets"},
       {"const A = 1\nA = 2", "t:2: 'A' is a constant"},
+      {"const A = Random(6)\nlocal a = A", "t:2: 'A' is a constant, and its value is only known in the game"},
       {"save a = text[4]\nif a == \"x\" { }", "t:2: '==' compares numbers; CompareText"},
       {"local a = \"x\" + 5", "'+' adds numbers; AppendText"},
       {"local a[10]\nFormatText(a, \"%5d%% of %s\", 1)", "t:2: this format takes 2 values behind it"},

@@ -224,6 +224,7 @@ class SceneMaker : SceneCode {
         if (prints && !std::exchange(begun, true)) beginLine();
         column_ = charactersBefore(line, first);
         attempt([&] { bracket(source, begun); });
+        page_.lone = false;
         begun = begun && page_.text;  // else it has ended the page
         place_.line += more;
         at = checked = end + 1;
@@ -499,7 +500,6 @@ class SceneMaker : SceneCode {
     }
     if (name == "elseif" || name == "elif") return condition("else", rest);
     const bool asked = std::exchange(page_.asked, false);
-    page_.lone = false;
     if (name == "script") return scriptCode(rest);
     const std::optional<uint32_t> operation = findOperation(name);
     if (!operation && project_.variableIndex(name) >= 0)

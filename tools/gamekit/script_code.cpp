@@ -361,6 +361,8 @@ void CodeMaker::computeName(const Expression& name, Operand target) {
     if (!local->onStack) return emit(kCopy, {address(local->position), target});
     return emit(local->isArray ? kSlotAddress : kGetSlot, {number(stackSlot(*local)), target});
   }
+  if (names_.shared.constants.contains(name.text))
+    name.place.fail("'" + name.text + "' is a constant, and its value is only known in the game: make it a variable");
   const int variable = names_.variableIndex(name.text), engine = findEngineVariable(name.text);
   if (variable < 0 && engine < 0) failUnknown(name, "variable or constant", "; a text stands in quotes");
   const Operand from = variable >= 0 ? Operand{Operand::kVariable, static_cast<uint32_t>(variable)}
