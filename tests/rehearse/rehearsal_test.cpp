@@ -272,7 +272,7 @@ TEST_F(RehearsalTest, EndsAProgramThatSpins) {
 
 TEST_F(RehearsalTest, RefusesWhatItCannotPlay) {
   for (const char* cues : {"x", "100 jump", "100 move 1", "100 click thumb", "100 tap Nothing", "-1 close",
-                           "100 picture ../one.png", "100 close all", "answer"})
+                           "100 picture ../one.png", "100 close all", "answer", "100 type \xFF"})
     EXPECT_EQ(rehearse("out", cues), kNotRehearsed) << cues;
   EXPECT_FALSE(std::filesystem::exists(home.path() + "/out"));
   EXPECT_EQ(rehearse("game/out", ""), kNotRehearsed) << "inside the game";

@@ -6,6 +6,7 @@
 
 #include "platform/keys.h"
 #include "platform/typed_text.h"
+#include "platform/utf8.h"
 #include "rehearse/picture.h"
 
 namespace vn {
@@ -155,11 +156,15 @@ constexpr struct {
 }  // namespace
 
 bool readCues(std::string_view text, Cues& cues, std::string& error) {
-  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-  if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
+  if (text.starts_with(kUtf8Mark)) text.remove_prefix(kUtf8Mark.size());
   for (int number = 1; !text.empty(); ++number) {
     const std::string_view line = text.substr(0, text.find('\n'));
     text.remove_prefix(std::min(text.size(), line.size() + 1));
+    const bool isAscii = std::ranges::all_of(line, [](char c) { return (c & 0x80) == 0; });
+    if (!isAscii && !isUtf8(line)) {
+      error = "line " + std::to_string(number) + ": this is no UTF-8: save the file in that encoding";
+      return false;
+    }
     std::string_view rest = trimmed(line);
     if (rest.empty() || rest.starts_with('#')) continue;
     if (std::string_view answer = rest; takeWord(answer) == "answer" && !answer.empty()) {
@@ -175,6 +180,7 @@ bool readCues(std::string_view text, Cues& cues, std::string& error) {
       const std::string behind = "behind '" + std::string(name) + "' ";
       error = "line " + std::to_string(number) + ": " + std::string(trimmed(line)) + ": " +
               (!time                    ? "a cue begins with its time in milliseconds"
+               : name == "answer"       ? "an answer has no time"
                : cue == std::end(kCues) ? "there is no cue '" + std::string(name) + "'"
                : cue->words.empty()     ? behind + "stands nothing"
                                         : behind + "stands " + std::string(cue->words));
