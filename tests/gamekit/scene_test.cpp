@@ -315,6 +315,13 @@ TEST(SceneSources, MissingNamesAreTold) {
                                 "A:2: games cannot show .PNG files: gamekit picture makes one that ends with .YMG",
                                 "A:3: there is no picture sea in the game's folder; is 'CG/SEA.YMG' meant?",
                                 "A:4: there is no layout ROLL.TXT in the game's folder"}));
+  makeScene(project, "A",
+            "[Rule 3][LayersCross 300]\n[Weather 0, 2][Weather 0, 3]\n[SpMovie \"OP.WEBM\"][SpMovie \"OP.MPG\"]");
+  EXPECT_EQ(missing(project.takeMentions(), game),
+            std::vector<std::string>({"A:1: there is no picture SYS/RULE003.YMG in the game's folder",
+                                      "A:2: there is no picture SYS/SNOW_0.YMG in the game's folder",
+                                      "A:3: games cannot play .WEBM files: make it an .MPG or .MP4",
+                                      "A:3: there is no movie OP.MPG in the game's folder"}));
   ScriptProject colours;
   colours.add(
       "MAIN", "m",
@@ -323,6 +330,14 @@ TEST(SceneSources, MissingNamesAreTold) {
   EXPECT_EQ(missing(colours.takeMentions(), game),
             std::vector<std::string>({"m:1: nothing is seen of 0x1F2E3D: 0xFF1F2E3D is that colour",
                                       "m:3: games cannot play .WAV files: theirs are Ogg Vorbis, and end with .OGG"}));
+  const Expression searched{Expression::kText, {}, "CG"};
+  project.mention(kSearchFolder, searched);
+  makeScene(project, "A", "[SetBgImage \"SEA.YMG\"]");
+  EXPECT_EQ(missing(project.takeMentions(), game).size(), 0u);
+}
+
+// They would lie elsewhere in the next build.
+TEST(SceneSources, SavedTextsWithoutRoomAreTold) {
   ScriptProject texts;
   texts.add("MAIN", "m",
             "save hero = \"太郎\"\nshared friend = \"花子\"\nsystem last\nlast = \"花子\"\nfriend = \"春\"");
@@ -331,9 +346,6 @@ TEST(SceneSources, MissingNamesAreTold) {
   EXPECT_EQ(missing(texts.takeMentions(), {}),
             std::vector<std::string>({"m:1: " + saved + "hero = text[40]', and fill it with CopyText",
                                       "m:4: " + saved + "last = text[40]', and fill it with CopyText"}));
-  project.mention(kSearchFolder, {Expression::kText, {}, "CG"});
-  makeScene(project, "A", "[SetBgImage \"SEA.YMG\"]");
-  EXPECT_EQ(missing(project.takeMentions(), game).size(), 0u);
 }
 
 TEST(SceneSources, BlanksBetweenCommandsAreNoText) {

@@ -145,6 +145,8 @@ std::string wrongKind(std::string_view what, const std::string& path, const Name
     return "games cannot show " + which + ": " + (end == ".PNG" ? "" : "save it as PNG, and ") +
            "gamekit picture makes one that ends with .YMG";
   }
+  if (what == "movie" && !endsWith({".MPG", ".MPEG", ".MPV", ".DAT", ".AVI", ".MOV", ".MP4", ".WMV", ".ASF", ".WMA"}))
+    return "games cannot play " + end + " files: make it an .MPG or .MP4";
   if (what == "movie" && file.archived && !endsWith({".MPG", ".MPEG", ".MPV", ".DAT", ".AVI", ".MOV", ".MP4"}))
     return "games cannot play " + path + " out of an archive: gamekit help scene";
   return {};

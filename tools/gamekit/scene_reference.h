@@ -164,7 +164,7 @@ People
 From page to page
   Cross(time=1000), CrossToBlack(time=1000), CrossToWhite(time=1000), CrossToImage("picture", time=1000, filter,
       mirrorX, mirrorY, band)
-  Rule(number, time=1000, width=32), RuleToImage("picture", number, time=1000, width=32, filter, mirrorX, mirrorY,
+  Rule(rule, time=1000, width=32), RuleToImage("picture", rule, time=1000, width=32, filter, mirrorX, mirrorY,
       band): by SYS/RULEnnn.YMG, a picture in greys whose dark parts change first
   Trans(pattern, time=1000, backwards), TransToImage("picture", pattern, time=1000, backwards, filter, mirrorX, mirrorY,
       band)

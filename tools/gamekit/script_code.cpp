@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cctype>
+#include <cstdio>
 #include <span>
 
 #include "gamekit/gamekit.h"
@@ -115,9 +116,21 @@ int ScriptNames::variableIndex(const std::string& name) const {
   return -1;
 }
 
+// The file that a number stands for in scenes.
+static std::string numberedPicture(std::string_view what, std::optional<uint32_t> number) {
+  static constexpr const char* kWeather[] = {"PAPER_0", "GR_LT0", "SNOW_0"};  // rain has none
+  char name[24] = {};
+  if (what == "rule" && number && *number <= 999) std::snprintf(name, sizeof(name), "SYS/RULE%03u.YMG", *number);
+  if (what == "weather" && number && *number < std::size(kWeather))
+    std::snprintf(name, sizeof(name), "SYS/%s.YMG", kWeather[*number]);
+  return name;
+}
+
 void ScriptNames::mention(const std::string& what, const Expression& name, const std::string& scene) const {
   const Expression& value = constantValue(name, shared);
-  if (value.kind == Expression::kText && !value.text.empty())
+  if (const std::string picture = numberedPicture(what, constantNumber(value, shared)); !picture.empty())
+    mentions.push_back({name.place, "picture", picture, scene});
+  else if (value.kind == Expression::kText && !value.text.empty())
     mentions.push_back({name.place, what, value.text, scene});
   else if (const uint32_t number = what == "music" ? constantNumber(value, shared).value_or(0) : 0)
     mentions.push_back({name.place, what, std::to_string(number), scene});
