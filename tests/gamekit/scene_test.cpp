@@ -330,10 +330,11 @@ TEST(SceneSources, MissingNamesAreTold) {
   EXPECT_EQ(missing(colours.takeMentions(), game),
             std::vector<std::string>({"m:1: nothing is seen of 0x1F2E3D: 0xFF1F2E3D is that colour",
                                       "m:3: games cannot play .WAV files: theirs are Ogg Vorbis, and end with .OGG"}));
-  const Expression searched{Expression::kText, {}, "CG"};
-  project.mention(kSearchFolder, searched);
-  makeScene(project, "A", "[SetBgImage \"SEA.YMG\"]");
-  EXPECT_EQ(missing(project.takeMentions(), game).size(), 0u);
+  ScriptProject searching;
+  searching.add("MAIN", "m", "AddSearchFolder(\"CG\", 1)");
+  searching.build();
+  makeScene(searching, "A", "[SetBgImage \"SEA.YMG\"]");
+  EXPECT_EQ(missing(searching.takeMentions(), game).size(), 0u);
 }
 
 // They would lie elsewhere in the next build.
