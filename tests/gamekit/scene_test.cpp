@@ -28,7 +28,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"[Jump \"b\"]", "A:1: there is no label 'b'"},
       {"\n[if 1]\nはい", "A:2: this [if] has no [end]"},
       {"[script gold = 1\n2 gold]", "A:2: "},
-      {"?", "A:1: a choice has no text"},
+      {"? 右\n?", "A:2: a choice has no text"},
       {"【とても長い名前の人】\nはい", "A:1: 'とても長い名前の人' has more than 16 bytes"},
       {"【人|ABCDEFGHIJKLMNOP】\nはい", "A:1: 'ABCDEFGHIJKLMNOP' has more than 15 bytes"},
       {"はい[end]", "A:1: [end] stands in a line of its own"},
@@ -148,6 +148,7 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
   };
   const std::pair<const char*, const char*> cases[] = {
       {"*sigh*\n* * *\n*", ""},  // is text
+      {"[Return]\n???", "A.scene:2: nobody comes to this line: a [Jump] or [Return] stands before it\n"},
       {"*other\n*Sigh.\nはい", "A.scene:2: no scene names the label 'Sigh.'; \\* is a *\n"},
       {"*Sigh.\nはい\n[Jump answer]", ""},
       {"【山田】\n\nはい", ""},  // the name waits for him

@@ -152,10 +152,12 @@ class SceneMaker : SceneCode {
     content(line, end + close.size());
   }
 
-  // The length of the sign with which a choice begins, 0 for other lines. A wide one may begin a sentence.
+  // The length of the sign with which a choice begins, 0 for other lines. A wide one may begin a sentence, and people
+  // say "???" and "?!".
   size_t choiceSign(std::string_view line) const {
     const std::string_view wide = "？";
-    if (line.starts_with('?')) return 1;
+    if (line == "?") return pending_.empty() ? 0 : 1;
+    if (line.starts_with('?')) return line.find_first_of("?!.", 1) == 1 || line.substr(1).starts_with("…") ? 0 : 1;
     return line.starts_with(wide) && (!pending_.empty() || line.find("->") != line.npos) ? wide.size() : 0;
   }
 

@@ -16,7 +16,7 @@ inline constexpr char kSceneReference[] = R"help(A scene is a text in UTF-8, and
   どちらへ行く？
   ? 右 -> right                      choices; the label is where it goes on. The variable `answer` of the scripts
   ? 左                               must be linked to the scene: SetNvsVariableLink(0, &answer)
-  *right                            a label, one word; *sigh* and * * * are text
+  *right                            a label, one word; *sigh*, * * * and ??? are text
   // nobody reads this              in a line of its own, or behind its commands
 
   [if gold > 100]                   in lines of their own, and so are [else] and [end]
