@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <csignal>
 #include <cstdlib>
@@ -371,6 +372,13 @@ TEST(SdlMixerTest, GoesOnWithAnotherDeviceOrWithout) {
   ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
   signal(SIGPIPE, SIG_IGN);
   setenv("SDL_AUDIODRIVER", "disk", 1);
+  std::atomic<int> tries = 0;  // each begins SDL's sound anew, which tells of its devices
+  const SDL_EventFilter count = [](void* tries, SDL_Event* event) {
+    if (event->type == SDL_AUDIODEVICEADDED) ++*static_cast<std::atomic<int>*>(tries);
+    return 0;
+  };
+  SDL_InitSubSystem(SDL_INIT_EVENTS);  // as the platform does
+  SDL_AddEventWatch(count, &tries);
   for (const bool another : {true, false}) {
     setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
     const int reader = ::open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
@@ -390,6 +398,9 @@ TEST(SdlMixerTest, GoesOnWithAnotherDeviceOrWithout) {
     EXPECT_NEAR(double(voice->playedFrames() - played), 22050, 5000);
     EXPECT_TRUE(mixer->hasDevice()) << "sounds are loaded for the next one";
   }
+  SDL_DelEventWatch(count, &tries);
+  SDL_QuitSubSystem(SDL_INIT_EVENTS);
+  EXPECT_LT(tries, 10) << "a device that cannot be opened keeps nobody busy";
   EXPECT_GT(TemporaryFolder::textOf(file).size(), 44100u * 2);
   unsetenv("SDL_DISKAUDIOFILE");
   unsetenv("SDL_AUDIODRIVER");

@@ -98,7 +98,7 @@ class SdlMixer : public MixerCore {
   }
 
   void keepDevice() {
-    for (bool silent = false;;) {
+    for (bool silent = false; !leaving_;) {
       // A sound server that starts again tells nobody.
       changed_.wait(silent ? kNextTry : kForever);
       if (leaving_) break;
@@ -109,6 +109,7 @@ class SdlMixer : public MixerCore {
       const bool failed = device_ && now() - opened_ < kShortLife;
       closeDevice();
       silent = failed || !openDevice();
+      if (silent) changed_.reset();  // SDL has begun anew, and told of all devices that it knows
     }
     SDL_TLSCleanup();  // SDL does so only for threads of its own
   }
