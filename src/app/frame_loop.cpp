@@ -7,6 +7,12 @@
 
 namespace vn {
 
+namespace {
+
+constexpr uint32_t kSilence = 5000;  // milliseconds without a frame, of which the log tells
+
+}  // namespace
+
 int FrameLoop::RunFrame() {
   constexpr uint32_t kMenuPause = 20;
   Window& window = app_.platform.window();
@@ -16,7 +22,9 @@ int FrameLoop::RunFrame() {
   app_.screen.ShowDrawn();
   // Games may switch pacing off; that is no reason to keep the processor busy.
   if (const uint64_t soonest = drawnAt_ + kTicksPerMillisecond; counter() < soonest) sleepUntil(soonest);
+  told_ = false;
   for (;;) {
+    passedAt_ = now();
     handleEvents();
     if (app_.stop.unwinds()) return refuse();
     app_.passTasks.Tick(now());
@@ -54,7 +62,9 @@ int FrameLoop::refuse() {
 }
 
 bool FrameLoop::LookAround() {
-  if (silent_ && !std::exchange(told_, true)) logWarning("the scripts let no frame pass: has a loop no yield?");
+  const uint32_t passed = passedAt_;  // read first: it must not be later than now
+  if (now() - passed >= kSilence && !std::exchange(told_, true))
+    logWarning("the scripts let no frame pass: has a loop no yield?");
   if (!app_.stop.unwinds()) handleEvents();
   if (!app_.stop.unwinds()) return true;
   refuse();
@@ -113,8 +123,6 @@ void FrameLoop::waitForFrame() {
 
 void FrameLoop::drawFrame() {
   drawnAt_ = counter();
-  shownAt_ = now();
-  silent_ = told_ = false;
   app_.movies.Update();
   app_.frameTasks.Tick(now());
   app_.screen.ComposeFrame();
@@ -123,11 +131,10 @@ void FrameLoop::drawFrame() {
 // Calls scripts that let no frame pass for long, so that the player can end the program all the same. In virtual time
 // nobody waits for him, and no time would go by.
 void FrameLoop::watch(Event& over) {
-  constexpr uint32_t kPatience = 500, kLong = 5000;  // milliseconds
+  constexpr uint32_t kPatience = 500;  // milliseconds
   while (!over.wait(kPatience)) {
-    if (app_.platform.dialogs().open()) seenAt_ = shownAt_ = now();
-    const uint32_t seen = seenAt_;  // read first: it must not be later than now
-    if (now() - shownAt_ >= kLong) silent_ = true;
+    if (app_.platform.dialogs().open()) seenAt_ = passedAt_ = now();
+    const uint32_t seen = seenAt_;  // first, too
     if (now() - seen >= kPatience) app_.stop.Call();
   }
 }
@@ -135,10 +142,9 @@ void FrameLoop::watch(Event& over) {
 void FrameLoop::RunGame() {
   Event over;
   Thread watcher;
-  shownAt_ = now();
   if (timeIsVirtual())
     app_.platform.onGivenUp = [this] {
-      silent_ = true;
+      passedAt_ -= kSilence;
       app_.stop.Call();
     };
   else
