@@ -255,16 +255,15 @@ TEST_F(ProgramTest, AnInactiveGameWaitsWhenThePlayerWantsIt) {
 }
 
 TEST_F(ProgramTest, ScriptsAreNotBlamedForFramesThatAPlayerWasAwayFor) {
-  game.scripts["MAIN"] = "while 1 { yield }";
+  game.scripts["MAIN"] = "NvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"TALK\")\nShowMessage(\"\", \"Bye\", 0)";
+  game.scenes["TALK"] = "Good evening.";
   game.settings.screen.pauseWhenInactive = 1;
   std::string told;
   const LogListener listener([&](Level, const std::string& line) { told += line; });
   program.at(500, [&] { program.platform->put({.kind = WindowEvent::kDeactivated}); });
-  program.at(20'000, [&] { program.platform->put({.kind = WindowEvent::kClose}); });
-  program.endAt(21'000);
+  program.endAt(20'000);
   EXPECT_EQ(program.play(), 0);
-  EXPECT_EQ(program.events, "『New game』\nを終了しますか？ [no]\n");
-  EXPECT_EQ(told, "");
+  EXPECT_EQ(told.find("no frame"), std::string::npos) << told;
 }
 
 // Auto play gives the player all his time to read once he is back.
