@@ -160,9 +160,11 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
   std::set<std::string> told;
   GameFiles files(game.folder);
   std::vector<std::string> searched;
+  std::set<std::pair<std::string, std::string>> named;  // labels and their scenes, "" for any
   bool anyLabel = false, unpacked = false;
   for (const Mention& mention : mentions) {
     if (mention.what == kSearchFolder) searched.push_back(mention.name);
+    if (mention.what == "label") named.emplace(mention.name, inCapitals(mention.scene));
     anyLabel |= mention.what == kAnyLabel;
     unpacked |= mention.what == kArchive && !files.hasArchive(mention.name);
   }
@@ -193,10 +195,8 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
     } else if (mention.what == kNote) {
       tell(mention, mention.name, "");
     } else if (mention.what == kIdleLabel) {
-      const bool isNamed = anyLabel || std::ranges::any_of(mentions, [&](const Mention& other) {
-                             return other.what == "label" && other.name == mention.name &&
-                                    (other.scene.empty() || inCapitals(other.scene) == inCapitals(mention.scene));
-                           });
+      const bool isNamed =
+          anyLabel || named.contains({mention.name, ""}) || named.contains({mention.name, inCapitals(mention.scene)});
       if (!isNamed) tell(mention, "no scene names the label '" + mention.name + "'; \\* is a *", "");
     } else if (mention.what == kArchive) {
       if (!files.hasArchive(mention.name))

@@ -65,11 +65,11 @@ class SceneMaker : SceneCode {
   SceneFile make(bool& odd) {
     beginPart("");
     while (at_ < text_.size()) {
-      const auto begin = static_cast<ptrdiff_t>(at_);
+      lineAt_ = at_;
       const int number = place_.line;
       attempt([&] { line(); });
-      const auto end = static_cast<ptrdiff_t>(std::min(at_, text_.size()));
-      place_.line = number + static_cast<int>(std::count(text_.begin() + begin, text_.begin() + end, '\n'));
+      const std::string_view read = std::string_view(text_).substr(lineAt_, at_ - lineAt_);
+      place_.line = number + static_cast<int>(std::ranges::count(read, '\n'));
     }
     attempt([&] { endPage(); });
     wordless();
@@ -296,13 +296,17 @@ class SceneMaker : SceneCode {
       place_.fail("ruby looks like {漢字|かんじ}, in narrow signs; with a \\ before them these are text");
   }
 
-  // Half of a command, of ruby or of a name is text.
+  // Half of a command, of ruby or of a name is text. Other words in such signs may go on over several lines.
   void checkOpened(std::string_view line, size_t at) {
     static constexpr std::pair<std::string_view, std::string_view> kPairs[] = {{"[", "]"}, {"{", "}"}, {"【", "】"}};
-    for (const auto& [open, close] : kPairs)
-      if (line.substr(at).starts_with(close) && line.rfind(open, at) == line.npos)
-        note(place_, "no " + std::string(open) + " stands before this " + std::string(close) + "; \\" +
-                         std::string(close) + " is a " + std::string(close));
+    const std::string_view above = std::string_view(text_).substr(0, lineAt_);
+    for (const auto& [open, close] : kPairs) {
+      if (!line.substr(at).starts_with(close) || line.rfind(open, at) != line.npos) continue;
+      const size_t last = above.rfind(open);
+      if (last != above.npos && above.find(close, last) == above.npos) continue;
+      note(place_, "no " + std::string(open) + " stands before this " + std::string(close) + "; \\" +
+                       std::string(close) + " is a " + std::string(close));
+    }
   }
 
   // Takes the lines that it goes on in behind the first. Without an end only that one is skipped, or the code of a
@@ -435,7 +439,8 @@ class SceneMaker : SceneCode {
   void choice(const std::string& line, size_t at) {
     if (page_.asked)
       place_.fail(
-          "the choices of a question stand together, without [if]; [MarkChoice 1] before them locks the second");
+          "the choices of a question stand together, without [if]; [MarkChoice 1] before them locks the second, and "
+          "behind an empty line another question begins");
     if (std::exchange(page_.lone, false) && !unseen_)
       note(place_, "the empty line before this choice makes it another question");
     checkCharacters(place_, line, at, line.size());
@@ -774,7 +779,7 @@ class SceneMaker : SceneCode {
   const std::string& text_;
   const SceneParts& own_;  // as an earlier reading has found them
   const std::map<std::string, SceneParts>& others_;
-  size_t at_ = 0, column_ = 0;  // of the text; of a command in its line
+  size_t at_ = 0, lineAt_ = 0, column_ = 0;  // of the text; of the line there; of a command in its line
   Mistakes& mistakes_;
   bool odd_ = false;     // there are characters that games cannot show
   bool unread_ = false;  // a bracket without end may have begun a condition, or hidden one with its labels

@@ -58,7 +58,7 @@ class Sources {
     for (size_t i = 0; i < std::min(lines.size(), kMost); ++i)
       std::fprintf(stderr, "gamekit %s: warning: %s\n", command, lines[i].c_str());
     if (lines.size() > kMost)
-      std::fprintf(stderr, "gamekit %s: warning: and %zu more are missing\n", command, lines.size() - kMost);
+      std::fprintf(stderr, "gamekit %s: warning: and %zu more\n", command, lines.size() - kMost);
   }
 
   // What the scripts alone name, "gamekit script" tells about. Scenes find files where scripts let them be searched.
