@@ -370,6 +370,7 @@ struct BehindAPage : ScreenOfControls {
       SetControlId(menu, FIRST)
       AddControl(menu, -1)
       retNvsExp = -9
+      yield  // what was pressed as the last one ended is gone
     )";
   }
   // What the script answers; -9: nothing in three seconds.
@@ -438,11 +439,13 @@ TEST_F(BehindAPage, NothingIsSkippedByMistake) {
   }
 }
 
-// One press ends one of them. A script that only lets a frame pass, or asks for others, has had none.
+// One press ends one of them. Scripts that only let a frame pass, or ask for others, have had none; and who has called
+// one that waits may ask which key it was.
 TEST_F(BehindAPage, EachPressIsForOneScript) {
   const std::string pressed = "(IsDecidePressed() or IsLeftClicked())";
   game.add("OPENING", "answer = 0\nwhile answer < 60 and not " + pressed + " {\n answer += 1\n yield\n}");
-  game.add("FRAME", "yield").add("ASK", "answer = " + pressed);
+  game.add("FRAME", "yield").add("ASK", "answer = " + pressed).add("UPDATE", "yield\nanswer = " + pressed);
+  game.add("LAST", "call \"OPENING\"\nretNvsExp = answer");
   game.scene("TWO", "[script call \"OPENING\"][script call \"OPENING\"]");
   const std::pair<const char*, int32_t> cases[] = {
       {"call \"OPENING\"\ncall \"OPENING\"\nretNvsExp = answer", 60},
@@ -451,6 +454,10 @@ TEST_F(BehindAPage, EachPressIsForOneScript) {
       {"while not (IsDecidePressed() or IsLeftClicked()) { call \"FRAME\" }\nretNvsExp = 1", 1},
       {"answer = 0\nwhile answer == 0 {\n yield\n call \"ASK\"\n}\nretNvsExp = IsDecidePressed() or IsLeftClicked()",
        1},
+      {"call \"OPENING\"\nretNvsExp = IsDecidePressed() or IsLeftClicked()", 1},
+      {"while not (IsDecidePressed() or IsLeftClicked()) { call \"UPDATE\" }\nretNvsExp = 1", 1},
+      {"answer = 0\nwhile answer == 0 {\n call \"UPDATE\"\n call \"ASK\"\n}\nretNvsExp = 1", 1},
+      {"while not (IsDecidePressed() or IsLeftClicked()) { yield }\njump \"LAST\"", 60},
   };
   for (const auto& [script, answer] : cases)
     for (const int32_t key : {kReturn, kClick}) EXPECT_EQ(play(script, {{0, key}}), answer) << script << key;

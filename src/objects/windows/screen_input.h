@@ -54,7 +54,7 @@ class ScreenInput {
   bool IsPressed(int32_t action);
   bool IsPressed(const InputDevice& device, int32_t code);
   bool IsSpent() const { return spent_; }
-  void EndWait() { spent_ |= told_; }  // one is over that has let frames pass until it was told of a press
+  bool HasTold() const { return told_; }  // them of a press, in this step
 
   // --- For message windows.
   void Begin(UiWindowEx& message);                  // on the present screen

@@ -1,13 +1,12 @@
 #include "scenario/engine/script_engine.h"
 
-#include <algorithm>
-
 #include "platform/log.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
 
-ScriptEngine::ScriptEngine(Game& game) : ScriptVm(game.world, game, game.stop), game_(game) {}
+ScriptEngine::ScriptEngine(Game& game)
+    : ScriptVm(game.world, game, game.stop), game_(game), presses_(game.screenInput) {}
 
 ScriptEngine::~ScriptEngine() {
   if (!systemDataName.empty()) SaveVariables();
@@ -19,14 +18,14 @@ int ScriptEngine::LoadScriptFile(std::string_view name, ScriptContext* context) 
 }
 
 // Compiled code asks for a Call and yields, or asks for a Jump and ends. What is called runs to its end; then the
-// caller goes on behind its yield. What is pressed in this frame is gone then if the called one has waited for it.
+// caller goes on behind its yield.
 ScriptEngine::RunResult ScriptEngine::Run() {
   const auto refuse = [&](const char* reason) {
     logScriptError(context.instructionPointer() - 4, reason);  // where the code yielded or ended
     return kBadScript;
   };
   const LogOrigin origin([this] { return runningCommand(context); });
-  int waited = callDepth_;  // up to here the scripts have let a frame pass
+  presses_.PassFrame(callDepth_);
   for (;;) {
     const StepResult step = context.Step();
     if (step == StepResult::kFailed) return kBadScript;
@@ -36,13 +35,14 @@ ScriptEngine::RunResult ScriptEngine::Run() {
       case Request::kNone:
         if (yielded) return kYielded;
         if (callDepth_ == 0) return kEnded;
-        if (callDepth_ <= waited) game_.screenInput.EndWait();
-        waited = std::min(waited, --callDepth_);
+        presses_.End(callDepth_--);
         UnloadScript();
         if (!context.PopInstructionPointer()) return refuse("the stack is empty");
         break;
       case Request::kJump:
         if (yielded) return refuse("a script that jumps must end");
+        presses_.End(callDepth_);
+        presses_.BeginNext();
         UnloadScript();
         if (LoadScriptFile(requestedScript) != 0) return kJumpFailed;
         break;
@@ -55,6 +55,7 @@ ScriptEngine::RunResult ScriptEngine::Run() {
           return kCallFailed;
         }
         ++callDepth_;
+        presses_.BeginNext();
         break;
       case Request::kEnd:
         return kEnded;
@@ -68,6 +69,7 @@ void ScriptEngine::ResetRun(int32_t bootValue) {
   memory.setWord(engineVariable(EngineVariable::kScriptBootFlg), static_cast<Word>(bootValue));
   context.emptyStack();
   callDepth_ = 0;
+  presses_.End(0);
   request = Request::kNone;
   unloadAllScripts();
 }

@@ -8,6 +8,7 @@
 
 #include "platform/disk.h"
 #include "resources/kept_file.h"
+#include "scenario/engine/press_owner.h"
 #include "scenario/engine/voice_info.h"
 #include "scenario/vm/script_vm.h"
 
@@ -78,6 +79,7 @@ class ScriptEngine : public ScriptVm {
   std::optional<HeaderParts> CheckHeaderVariables(Address header, Address text) const;
 
   int callDepth_ = 0;
+  PressOwner presses_;
 };
 
 }  // namespace vn

@@ -10,6 +10,7 @@
 #include "platform/encoding.h"
 #include "platform/log.h"
 #include "scenario/engine/game.h"
+#include "scenario/engine/press_owner.h"
 #include "scenario/nvs/nvs_scene.h"
 #include "scenario/nvs/scene_operations.h"
 #include "scenario/nvs/scene_scan.h"
@@ -386,7 +387,7 @@ int SceneInterpreter::RunSobScript(std::string_view name) {
 int SceneInterpreter::runToEnd(StepResult step, int scripts) {
   ScriptEngine& engine = scene_.game.scripts;
   const int own = scripts;
-  int waited = own - 1;  // up to here the scripts have let a frame pass: what is pressed now was for them
+  PressOwner presses(scene_.game.screenInput);
   const auto leave = [&](int result) {
     for (; scripts > 0; --scripts) engine.UnloadScript();
     return result;
@@ -406,9 +407,12 @@ int SceneInterpreter::runToEnd(StepResult step, int scripts) {
         if (engine.LoadScriptFile(engine.requestedScript, &context_) != 0)
           return refuse(1, "Call命令でスクリプトのロードに失敗");
         ++scripts;
+        presses.BeginNext();
         break;
       case ScriptEngine::Request::kJump:
         if (own == 0) return refuse(3, "システムスクリプト中でJump命令は使用できません");
+        presses.End(scripts);
+        presses.BeginNext();
         engine.UnloadScript();
         --scripts;
         if (engine.LoadScriptFile(engine.requestedScript, &context_) != 0)
@@ -418,13 +422,16 @@ int SceneInterpreter::runToEnd(StepResult step, int scripts) {
       default:
         if (step == StepResult::kYielded) {
           if (scene_.game.frames.RunFrame() == 0) return leave(kSceneUnwinds);
-          waited = scripts;
+          presses.PassFrame(scripts);
           break;
         }
-        if (scripts <= waited) scene_.game.screenInput.EndWait();
-        if (scripts == own) return leave(kSceneOk);
+        presses.End(scripts);
+        if (scripts == own) {
+          presses.BeginNext();
+          return leave(kSceneOk);
+        }
         engine.UnloadScript();
-        waited = std::min(waited, --scripts);
+        --scripts;
         if (!context_.PopInstructionPointer()) return leave(kSceneFailed);
     }
   }
