@@ -6,6 +6,7 @@
 #include <cstdint>
 
 #include "framework/frame_runner.h"
+#include "platform/threads.h"
 
 namespace vn {
 
@@ -35,11 +36,11 @@ class FrameLoop : public FrameRunner {
   bool fail(const char* message);
 
   GameApp& app_;
-  uint64_t drawnAt_ = 0;                // ticks of the fine counter
-  std::atomic<uint32_t> seenAt_ = 0;    // when the window was last looked at
-  std::atomic<uint32_t> passedAt_ = 0;  // when frames were last let pass, or a dialog was open
-  bool told_ = false;                   // the log has told that this is long ago
-  int refusals_ = 0;                    // frames that were refused since the scripts last yielded
+  uint64_t drawnAt_ = 0;                    // ticks of the fine counter
+  std::atomic<uint32_t> seenAt_ = 0;        // when the window was last looked at
+  std::atomic<uint32_t> passedAt_ = now();  // when frames were last let pass, or a dialog was open
+  bool told_ = false;                       // the log has told that this is long ago
+  int refusals_ = 0;                        // frames that were refused since the scripts last yielded
 };
 
 }  // namespace vn
