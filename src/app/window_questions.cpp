@@ -4,6 +4,7 @@
 #include "app/game_app.h"
 #include "app/window_shell.h"
 #include "platform/encoding.h"
+#include "scenario/engine/game.h"
 
 namespace vn {
 
@@ -24,7 +25,8 @@ bool WindowShell::ShowMessageDialog(const MessageDialog& dialog) {
                  .icon = dialog.icon,
                  .buttons = dialog.buttons,
                  .checkBox = dialog.notice ? sjis("今後、このメッセージを表示しない") : "",
-                 .movePointer = app_.settings.screen.autoPointerMove != 0};
+                 .movePointer = app_.settings.screen.autoPointerMove != 0,
+                 .pause = app_.game ? app_.game->screenInput.answers : AnswerPause()};
   const bool agreed = app_.platform.dialogs().box(box);
   openDialog_ = before;
   if (dialog.notice) *dialog.notice = box.checked && (agreed || dialog.buttons == Buttons::kOk);

@@ -404,7 +404,9 @@ TEST_F(SdlWindowTest, QuestionsAreAnsweredByMouseAndKeyboardOverThePicture) {
       const Rect button = screen_.waitForColor(kMarkedButton);
       const std::string middle =
           std::to_string((button.left + button.right) / 2) + ' ' + std::to_string(button.bottom - 6);
-      screen_.act(*c.keys ? std::string("key ") + c.keys : "mousemove " + middle + " click 1");
+      // A double click answers one question, and is nothing to the game behind it.
+      screen_.act(*c.keys ? std::string("key ") + c.keys
+                          : "mousemove " + middle + " sleep 0.3 click --repeat 2 --delay 100 1");
     });
     BoxRequest request;
     request.title = sjis("確認");
@@ -421,6 +423,21 @@ TEST_F(SdlWindowTest, QuestionsAreAnsweredByMouseAndKeyboardOverThePicture) {
     EXPECT_NE(event.kind, WindowEvent::kKeyDown);
     EXPECT_NE(event.kind, WindowEvent::kButtonDown);
   }
+}
+
+// The first press was for the page before it.
+TEST_F(SdlWindowTest, AQuestionBehindAPageIsAnsweredWhenItWasSeen) {
+  openWithPicture({640, 480});
+  std::thread player([&] {
+    screen_.waitForColor(kMarkedButton);
+    screen_.act("key Return sleep 0.7 key Right key Return");
+  });
+  BoxRequest request;
+  request.text = sjis("消しますか");
+  request.buttons = Buttons::kYesNo;
+  request.pause.BeginPage();
+  EXPECT_FALSE(dialogs().box(request));
+  player.join();
 }
 
 TEST_F(SdlWindowTest, TextIsWrittenBeforeThereIsAWindow) {

@@ -83,11 +83,25 @@ TEST_F(SceneWindowsTest, ThePictureCanBeSeenAlone) {
   EXPECT_EQ(game.told(), "あいうえお 16\nかきくけこ 1536\n");
 }
 
+// Its second half neither closes what it has opened, nor turns the page that comes back.
+TEST_F(SceneWindowsTest, ADoubleClickOpensOrClosesOneThing) {
+  game.add("Config1", "while IsLeftClicked() == 0 {\n yield\n}");
+  for (const BarButton button : {BarButton::kHideWindow, BarButton::kSettings}) {
+    press(500, button);
+    for (const uint32_t time : {720, 1100, 1250, 1600, 2100}) game.at(time, [&] { game.click(); });
+    std::string seen;
+    for (const uint32_t time : {1000, 1400, 1700})
+      game.at(time, [&] { seen += message().IsVisible() ? game.pages() : "-\n"; });
+    game.read("A");
+    EXPECT_EQ(seen, "-\nあいうえお\nあいうえお\nかきくけこ\n") << static_cast<int>(button);
+  }
+}
+
 TEST_F(SceneWindowsTest, WhatTheSceneHasHiddenStaysHidden) {
   game.scene("A", "あい\n\n[FadeWindow 0, 1]\n? はい\n? いいえ");
   game.add("Config1", "yield");
   game.at(300, [&] { game.click(); });
-  press(700, BarButton::kHideWindow);
+  press(600, BarButton::kHideWindow);
   game.at(900, [&] { EXPECT_FALSE(scene().windows.choices().IsVisible()); });
   game.at(1000, [&] { game.click(); });
   press(1200, BarButton::kSettings);
@@ -301,8 +315,8 @@ TEST_F(SceneWindowsTest, SettingsReachTheScene) {
 TEST_F(SceneWindowsTest, ALoadedGameEndsTheScene) {
   game.variables += kLinks;
   game.add("SaveLoad", "if mode[0] == 0 {\n loaded = 2\n}");
-  press(500, BarButton::kSave);
-  game.at(700, [&] { game.click(); });
+  press(400, BarButton::kSave);
+  game.at(800, [&] { game.click(); });
   press(900, BarButton::kLoad);
   EXPECT_EQ(game.read("A"), 2);
   EXPECT_EQ(game.pages(), "あいうえお\nかきくけこ\n");

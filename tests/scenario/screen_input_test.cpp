@@ -187,7 +187,7 @@ TEST_F(ScreenInputTest, AnyScreensOverAMessage) {
         else if (!screens.empty() && screens.back().opened != turn)
           close();
       }
-      frames(dice.number(1, 3));
+      frames(dice.number(16, 18));  // that is no double click
       takeUsed();
       const bool free = screens.empty(), byKey = dice.chance(50);
       const std::vector<UiObject*>& buttons = free ? own : screens.back().buttons;

@@ -27,8 +27,8 @@ bool pressesOtherKey(const KeyBindingTable& keys, const KeyboardDevice& keyboard
 
 }  // namespace
 
-ScreenInput::ScreenInput(ControlLayer& controls, std::function<bool(const DrawStage*)> isShown)
-    : controls_(controls), isShown_(std::move(isShown)) {
+ScreenInput::ScreenInput(ControlLayer& controls, MouseInput& mouse, std::function<bool(const DrawStage*)> isShown)
+    : controls_(controls), mouse_(mouse), isShown_(std::move(isShown)) {
   // Choices beside a message that still waits are no question behind it.
   controls.answersComeTooSoon = [this] { return !waiting() && ComesTooSoon(); };
 }
@@ -46,9 +46,9 @@ int32_t ScreenInput::process(bool turnsPage) {
 // A key that is held turns pages, but it answers nothing.
 bool ScreenInput::ComesTooSoon() {
   const KeyBindingTable& keys = *controls_.GetKeyBindings();
-  const bool click = controls_.GetMouse()->IsPressed(MouseInput::kLeft);
+  const bool click = mouse_.IsPressed(MouseInput::kLeft);
   if (!click && !keys.IsTriggered(kActionDecide)) return false;
-  if (!answers.holds(click) && !keys.IsRepeated(kActionDecide)) return false;
+  if (!answers.holds() && !keys.IsRepeated(kActionDecide)) return false;
   answers.BeginBehindPress();
   return true;
 }
@@ -56,13 +56,14 @@ bool ScreenInput::ComesTooSoon() {
 ScreenInput::Deed ScreenInput::left() const {
   const KeyBindingTable& keys = *controls_.GetKeyBindings();
   const Point pointer = controls_.GetPointerPosition();
-  return {.click = !clickTaken_ && controls_.GetMouse()->IsPressed(MouseInput::kLeft) &&
+  return {.click = !clickTaken_ && mouse_.IsPressed(MouseInput::kLeft) &&
                    (controls_.PointerIsParked() || !controls_.HitTestPlain(pointer.x, pointer.y)),
           .key = !keyTaken_ && (keys.IsTriggered(kActionDecide) || keys.IsTriggered(kActionNextPage))};
 }
 
 void ScreenInput::goOn(bool byKey) {
   turnedAt_ = now();
+  mouse_.clicks.forget();
   answers.BeginPage();
   Spend();
   heldByPages_ |= byKey;
@@ -80,10 +81,12 @@ ScreenInput::Deed ScreenInput::Take(bool turnsPage) {
 
 bool ScreenInput::CutsShort() {
   const bool key = controls_.GetKeyBindings()->IsTriggered(kActionDecide);
-  const bool cuts = key || controls_.GetMouse()->IsPressed(MouseInput::kLeft);
+  const bool cuts = key || mouse_.IsPressed(MouseInput::kLeft);
   if (cuts) goOn(key);
   return cuts;
 }
+
+void ScreenInput::ChangeScreen() { mouse_.clicks.change(); }
 
 int32_t ScreenInput::ProcessControls() { return process(looks_ || looked_ || waiting()); }
 
@@ -115,6 +118,7 @@ void ScreenInput::EndStep() {
       message.cover.reset();
   }
   notePresses();
+  if (std::exchange(screens_, controls_.savedCount()) != controls_.savedCount()) ChangeScreen();
   clickTaken_ = keyTaken_ = spent_ = told_ = false;
   looked_ = std::exchange(looks_, false);
 }
@@ -142,6 +146,7 @@ void ScreenInput::notePresses() {
 // A script that has no controls to put aside may also leave its own screen without a word. So that one lasts no longer
 // than what it has made to click.
 int ScreenInput::SaveControls() {
+  ChangeScreen();
   for (Message& message : messages_) noteCover(message);
   const int code = controls_.SaveChildren();
   if (code != 0) {
@@ -153,6 +158,7 @@ int ScreenInput::SaveControls() {
 }
 
 int ScreenInput::RestoreControls() {
+  ChangeScreen();
   for (Message& message : messages_) {
     if (message.screens >= controls_.savedCount()) message.cover.reset();
   }

@@ -15,20 +15,21 @@
 #include <vector>
 
 #include "base/weak.h"
-#include "objects/windows/answer_pause.h"
+#include "platform/answer_pause.h"
 
 namespace vn {
 
 class ControlLayer;
 class DrawStage;
 class InputDevice;
+class MouseInput;
 class UiObject;
 class UiWindowEx;
 
 class ScreenInput {
  public:
   // `isShown` tells whether a stage is that of the present screen image.
-  ScreenInput(ControlLayer& controls, std::function<bool(const DrawStage*)> isShown);
+  ScreenInput(ControlLayer& controls, MouseInput& mouse, std::function<bool(const DrawStage*)> isShown);
 
   // --- For scenes, questions and menus, once in each of their frames.
   struct Deed {
@@ -40,6 +41,7 @@ class ScreenInput {
   Deed Take(bool turnsPage = false);
   bool CutsShort();                // a click or the key that decides, wherever it goes: what the player waits for ends
   void Spend() { spent_ = true; }  // what else was pressed in this frame has done its work
+  void ChangeScreen();             // also where no controls are put aside
 
   // --- For choices and questions.
   AnswerPause answers;
@@ -85,6 +87,7 @@ class ScreenInput {
   bool canBeClicked(UiObject& control) const;
 
   ControlLayer& controls_;
+  MouseInput& mouse_;
   const std::function<bool(const DrawStage*)> isShown_;
   std::vector<Message> messages_;               // the newest last
   Weak<UiWindowEx> waitedBefore_;               // this step: what has closed a screen is not for the message below it
@@ -93,6 +96,7 @@ class ScreenInput {
   bool heldByPages_ = false;                    // the key that is held has turned one
   bool looks_ = false, looked_ = false;         // the script, for the key that decides: in this step, in the last one
   std::optional<uint32_t> turnedAt_;            // when the player has last gone on
+  size_t screens_ = 0;                          // that were put aside, at the end of the last step
 };
 
 }  // namespace vn

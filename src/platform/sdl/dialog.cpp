@@ -10,9 +10,14 @@
 namespace vn {
 namespace {
 
-// Milliseconds: between two looks at the text cursor; and in which a player may press the mouse once more where the
-// pointer was before it was moved.
-constexpr uint32_t kBlink = 400, kDoubleClick = 400;
+constexpr uint32_t kBlink = 400;  // milliseconds between two looks at the text cursor
+
+// A click, or a key that presses a button.
+bool answers(const SDL_Event& event) {
+  if (event.type != SDL_KEYDOWN) return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_JOYBUTTONDOWN;
+  const SDL_Scancode key = event.key.keysym.scancode;
+  return key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER || key == SDL_SCANCODE_SPACE;
+}
 
 // On a busy machine a Tab comes together with what is typed into the field that it leads to, and SDL makes text of keys
 // before anybody has seen the Tab.
@@ -52,7 +57,6 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
   if (pointer) {
     const ImVec2 place = pointer();
     SDL_WarpMouseInWindow(screen_->window(), static_cast<int>(place.x), static_cast<int>(place.y));
-    movedPointer_ = SDL_GetTicks();
   }
   while (!answered()) {
     // Only here, since it forgets texts that have come and wait for their turn.
@@ -94,7 +98,9 @@ void Dialog::handle(const SDL_Event& event) {
     stale_ = exposed_ = true;
     return;
   }
-  if (event.type == SDL_MOUSEBUTTONDOWN && movedPointer_ && event.button.timestamp - *movedPointer_ < kDoubleClick) {
+  const bool held = event.type == SDL_KEYDOWN && event.key.repeat != 0;  // since before the dialog opened
+  if (answers(event) && (held || pause.holds())) {
+    pause.BeginBehindPress();
     return;
   }
   ui_.handle(event);

@@ -19,6 +19,7 @@ class Dialog final : public Modal {
   std::function<ImVec2()> pointer;  // where it is put, once the dialog stands; empty: it stays
   std::optional<Point> corner;      // in window pixels; else in the middle
   int32_t width = 0;                // in window pixels; 0: as it needs
+  AnswerPause pause;
 
   // Shows what `draw` describes until it closes the controls with a result. Nothing when that never happened: no
   // display, the session's end, or the cross.
@@ -46,7 +47,6 @@ class Dialog final : public Modal {
   std::unique_ptr<Screen> own_;  // its window when there is no other
   Size described_;               // of the window at the last description
   ImVec2 panelFrom_{}, panelSize_{};
-  std::optional<uint32_t> movedPointer_;  // when
   bool begun_ = false, cancelled_ = false, stale_ = false, exposed_ = false;
 };
 

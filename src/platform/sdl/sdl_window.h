@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "platform/common/window_calls.h"
+#include "platform/double_click.h"
 #include "platform/sdl/composed_text.h"
 #include "platform/sdl/cursors.h"
 #include "platform/sdl/menu.h"
@@ -170,6 +171,7 @@ class SdlWindow final : public Window {
   std::bitset<256> heldKeys_;
   std::bitset<3> heldButtons_;
   std::vector<std::string> dropped_;
+  DoubleClick clicks_;
   std::optional<std::pair<Point, Point>> warped_;  // where in the client area, and the pixel that it stands for
 
   Picture picture_;           // any thread

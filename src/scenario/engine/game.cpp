@@ -3,6 +3,7 @@
 #include "display/screen/display.h"
 #include "framework/frame_runner.h"
 #include "framework/frame_timing.h"
+#include "framework/input_manager.h"
 #include "framework/settings.h"
 #include "framework/text_input.h"
 #include "objects/text/font_system.h"
@@ -34,7 +35,7 @@ Game::Game(const GameServices& services)
                 .typing = typing,
                 .settings = settings,
                 .sounds = channels}),
-      screenInput(controls,
+      screenInput(controls, input.mouse,
                   [this](const DrawStage* stage) {
                     FrameSource* shown = display.GetScreenImage();
                     return !shown || ResolveStage(shown) == stage;

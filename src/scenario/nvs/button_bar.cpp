@@ -351,6 +351,7 @@ BarResult ButtonBar::hideWindow() {
   const bool barShown = shown_, text = textStands();
   game.channels.PlayChannel(kSwitchSound, false);
   scene_.windows.ShowMessageWindow(false, true);
+  game.screenInput.ChangeScreen();
   const auto enough = [&] {
     return game.input.mouse.IsPressed(MouseInput::kLeft) || game.input.mouse.IsPressed(MouseInput::kRight) ||
            game.keys.IsTriggered(kActionDecide) || game.keys.IsTriggered(kActionCancel) ||

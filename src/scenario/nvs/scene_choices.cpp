@@ -62,7 +62,6 @@ int SceneRun::WaitChoice() {
   showBar();
   const auto first =
       static_cast<int32_t>(std::ranges::find(choices.items(), false, &ChoiceItem::disabled) - choices.items().begin());
-  game.screenInput.answers.BeginQuestion();
   Point place;
   const int led = choices.GetItemPointerPos(first, place) ? MovePointerTo(place) : kWaitOver;
   if (led == kWaitUnwinds) return kSceneUnwinds;

@@ -20,6 +20,7 @@ constexpr int kVoice = SceneSounds::kVoiceChannel;
 }  // namespace
 
 void SceneRun::Begin(SceneResume resume) {
+  scene_.game.screenInput.ChangeScreen();
   exit_ = SceneExit::kNone;
   resume_ = resume;
   pendingVoice_.clear();
@@ -327,7 +328,10 @@ void SceneRun::StopVoice(bool pageTurned) {
 
 // --- The player's screens, and the pointer.
 
-void SceneRun::BeginMenuPause() { EndPointerHide(); }
+void SceneRun::BeginMenuPause() {
+  EndPointerHide();
+  scene_.game.screenInput.ChangeScreen();
+}
 
 void SceneRun::EndMenuPause() {
   ResetPointerTracking();
@@ -337,7 +341,7 @@ void SceneRun::EndMenuPause() {
 
 void SceneRun::ReadAnew() {
   pageComplete_ = false;
-  scene_.game.screenInput.answers.BeginQuestion();
+  scene_.game.screenInput.ChangeScreen();
 }
 
 void SceneRun::TrackPointer() {

@@ -311,7 +311,6 @@ int MessageBoxWindow::ShowModal(const Question& question) {
   DrawStage* stage = question.stage ? question.stage : ResolveStage(game_.display.GetScreenImage());
   if (!stage || !stage->secondList()) return kNoScreen;
   const SavedControls before(game_.controls);
-  game_.screenInput.answers.BeginQuestion();
   Box box(game_);
   box.list = stage->secondList();
   if (!drawBox(box, question.text)) return kNoScreen;

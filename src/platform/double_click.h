@@ -1,0 +1,28 @@
+// A double click that opens or closes something counts once: nobody has seen yet what stands there now. The window asks
+// one for its menu and dialogs, the game's mouse another for the game's own screens.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+namespace vn {
+
+class DoubleClick {
+ public:
+  void change() { changed_ = true; }     // what can be clicked
+  void forget() { clickedAt_.reset(); }  // who turned a page with it does so again and again
+  // Of each press; in milliseconds.
+  bool isSecond(uint32_t at) {
+    constexpr uint32_t kTime = 250;
+    if (changed_ && clickedAt_ && at - *clickedAt_ < kTime) return true;
+    changed_ = false;
+    clickedAt_ = at;
+    return false;
+  }
+
+ private:
+  std::optional<uint32_t> clickedAt_;
+  bool changed_ = false;  // since then
+};
+
+}  // namespace vn
