@@ -92,7 +92,7 @@ TEST(GamekitHelp, ShowsAScriptThatWorks) {
   project.add("MAIN", "example", source);
   EXPECT_EQ(project.build().size(), 2u);
   ScriptProject wrong;
-  wrong.add("MAIN", "m", "FillObject(1, 2)");
+  wrong.add("MAIN", "m", "FillObject(0, 2)");
   try {
     wrong.build();
     ADD_FAILURE();

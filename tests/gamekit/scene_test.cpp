@@ -30,6 +30,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"[script gold = 1\n2 gold]", "A:2: "},
       {"? 右\n?", "A:2: a choice has no text"},
       {"【とても長い名前の人】\nはい", "A:1: 'とても長い名前の人' has more than 16 bytes"},
+      {"【山田|VOICE/YMD_0001.OGG】\nはい", "A:1: 'VOICE/YMD_0001.OGG' is a file: its voice is called YMD_0001"},
       {"【人|ABCDEFGHIJKLMNOP】\nはい", "A:1: 'ABCDEFGHIJKLMNOP' has more than 15 bytes"},
       {"はい[end]", "A:1: [end] stands in a line of its own"},
       {"[end]", "A:1: [end] belongs to an [if]"},
@@ -160,6 +161,9 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
       {"*other\n? 右 -> other\n？ 左 -> other\nはい",
        "A.scene:4: nobody comes to this line: each of the choices before it leads elsewhere\n"},
       {"*other\n? 右 -> other\n? 左\nはい", ""},
+      {"*other\n? 右 → other\n? 左 => other\n? 駅→港\nはい",
+       "A.scene:2: the label stands behind ->, as in ? 右 -> other\n"
+       "A.scene:3: the label stands behind ->, as in ? 右 -> other\n"},
       {"? 右\n\n? 左\n\n? はい\n? いいえ\n\n? 右\n? 左\n次\n? はい\n次\n? 右",
        "A.scene:3: the empty line before this choice makes it another question\n"
        "A.scene:5: the empty line before this choice makes it another question\n"},

@@ -270,6 +270,20 @@ TEST_F(RehearsalTest, EndsAProgramThatSpins) {
   EXPECT_EQ(text("out/events.txt"), "0\tlog\terror: No frame came for 1 real seconds.\n0\tend\t124\n");
 }
 
+// Time goes by where scripts ask for keys without end.
+TEST_F(RehearsalTest, AsksAProgramThatShowsNoFramesForLong) {
+  const auto stare = [](Platform& platform, const auto&) {
+    platform.window().open({.client = kPicture});
+    bool asked = false;
+    platform.onGivenUp = [&] { asked = true; };
+    for (int i = 0; i < 600; ++i) platform.window().present(1);
+    if (asked) return 1;
+    while (!asked) sleepFor(100);
+    return static_cast<int>(now() / 1000);
+  };
+  EXPECT_EQ(rehearse("out", "", stare), 15);
+}
+
 TEST_F(RehearsalTest, RefusesWhatItCannotPlay) {
   for (const char* cues : {"x", "100 jump", "100 move 1", "100 click thumb", "100 tap Nothing", "-1 close",
                            "100 picture ../one.png", "100 close all", "answer", "100 type \xFF"})

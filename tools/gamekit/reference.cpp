@@ -104,6 +104,12 @@ bool hasFraction(const Expression& value) {
          value.text.find('.') != std::string::npos;
 }
 
+// Words for what scripts make first: no number of their own is one.
+bool isMade(std::string_view word) {
+  constexpr std::string_view kMade[] = {"canvas", "control", "font", "image", "menu", "sprite", "window"};
+  return std::ranges::find(kMade, word) != std::end(kMade);
+}
+
 bool isNumber(const std::string& text) {
   char* end = nullptr;
   std::strtod(text.c_str(), &end);
@@ -205,6 +211,8 @@ Expression CommandUse::fit(size_t index, const Expression& argument, const Share
     const auto plain = static_cast<int32_t>(*number);
     if (word.range && (plain < word.range->first || plain > word.range->second))
       fail(std::to_string(word.range->first) + " to " + std::to_string(word.range->second));
+    if (!ofScene && plain != 0 && plain != -1 && *number != kLeftOut && isMade(word.name))
+      fail("what a command has made, and no " + std::to_string(plain));
     return argument;
   }
   // What stands for "none" everywhere.

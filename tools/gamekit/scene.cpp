@@ -431,7 +431,7 @@ class SceneMaker : SceneCode {
     speaker_.reset();
   }
 
-  void note(const SourcePlace& place, const std::string& text) {
+  void note(const SourcePlace& place, const std::string& text) const {
     project_.mention(kNote, {Expression::kText, place, text});
   }
 
@@ -452,9 +452,21 @@ class SceneMaker : SceneCode {
     const std::string text =
         plainText(trimmed(line.substr(at, arrow - at)), "a choice is plain text, without commands and ruby");
     if (text.empty()) place_.fail("a choice has no text");
+    if (arrow == line.size()) checkArrow(text);
     if (pending_.size() == kMostChoices) place_.fail("there are at most 8 choices");
     pending_.push_back(
         {.place = place_, .text = text, .label = arrow == line.size() ? "" : trimmed(line.substr(arrow + 2))});
+  }
+
+  // Other arrows are text, but before a label they are meant as one.
+  void checkArrow(std::string_view choice) const {
+    for (const std::string_view arrow : {"→", "⇒", "＞", ">"}) {
+      const size_t at = choice.rfind(arrow);
+      if (at == choice.npos) continue;
+      const std::string_view behind = choice.substr(at + arrow.size());
+      const std::string label(behind.substr(std::min(behind.find_first_not_of(" \t"), behind.size())));
+      if (!label.empty() && own_.contains(label)) note(place_, "the label stands behind ->, as in ? 右 -> " + label);
+    }
   }
 
   void endChoices() {
@@ -577,11 +589,19 @@ class SceneMaker : SceneCode {
                                 : operation == kReturn                             ? ""
                                                                                    : ownName();
       project_.mention(what, words[i], scene);
+      if (what == "voice" && value.kind == Expression::kText) checkVoice(value.text);
       const size_t longest = longestText(operation, what);
       if (value.kind == Expression::kText && gameText(place_, value.text).size() > longest)
         place_.fail("'" + value.text + "' has more than " + std::to_string(longest) +
                     " bytes (kanji and kana count two)");
     }
+  }
+
+  void checkVoice(const std::string& name) const {
+    const std::string capitals = inCapitals(name);
+    const size_t begin = capitals.starts_with("VOICE/") ? 6 : 0, end = capitals.ends_with(".OGG") ? 4 : 0;
+    if (begin + end > 0)
+      place_.fail("'" + name + "' is a file: its voice is called " + name.substr(begin, name.size() - begin - end));
   }
 
   void checkMarks(const std::string& word, const std::string& text) const {

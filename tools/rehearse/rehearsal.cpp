@@ -193,6 +193,7 @@ class Player {
       logError(reason.empty() ? "The program still runs ten minutes after the last cue." : reason);
       finish(kStandstillCode);
     });
+    expectFrame();
     for (const std::string& answer : cues.answers) platform_->answer(answer);
     finish(program(*platform_, {"/L", game}));
   }
@@ -204,6 +205,16 @@ class Player {
     std::string text = EventList::escaped(what.text);
     if (what.kind == Happening::kDialog) text += '\t' + EventList::escaped(what.answer);
     events_.write(what.time, kKinds[what.kind], text);
+  }
+
+  // Scripts that ask for keys or the time without end let it go by, but no frame.
+  void expectFrame() {
+    constexpr uint32_t kLong = 5000;  // milliseconds
+    platform_->at(std::max(progress_.time.load(), checked_) + kLong, [this] {
+      checked_ = platform_->time();
+      if (checked_ - progress_.time >= kLong && platform_->onGivenUp) platform_->onGivenUp();
+      expectFrame();
+    });
   }
 
   void keepProgress() {
@@ -238,6 +249,7 @@ class Player {
   EventList events_;
   std::ofstream sound_;
   std::streamoff silence_ = 0;  // bytes since the last sound
+  uint32_t checked_ = 0;        // when a frame was last missed
   const std::unique_ptr<OfflinePlatform> platform_;
 };
 
