@@ -30,7 +30,6 @@ VirtualScreen::VirtualScreen() {
   char folder[] = "/tmp/virtual_screen.XXXXXX";
   int answer[2];
   if (!mkdtemp(folder) || pipe(answer) != 0) return;
-  folder_ = folder;
   server_ = fork();
   if (server_ == 0) {
     prctl(PR_SET_PDEATHSIG, SIGTERM);  // it ends with a test that crashes
@@ -46,13 +45,15 @@ VirtualScreen::VirtualScreen() {
   std::string number;
   for (char c; read(answer[0], &c, 1) == 1 && c != '\n';) number += c;
   close(answer[0]);
-  if (number.empty()) return;
+  // The screen is a file that begins with numbers in network order: its own length, ..., and ends in the pixels. Its
+  // name goes at once, so that nothing stays behind where a test ends the process.
+  const int screen = open((std::string(folder) + "/Xvfb_screen0").c_str(), O_RDONLY);
+  std::error_code ignored;
+  std::filesystem::remove_all(folder, ignored);
+  struct stat facts;
+  if (number.empty() || screen < 0 || fstat(screen, &facts) != 0) return;
   setenv("DISPLAY", (":" + number).c_str(), 1);
 
-  // The screen is a file that begins with numbers in network order: its own length, ..., and ends in the pixels.
-  const int screen = open((folder_ + "/Xvfb_screen0").c_str(), O_RDONLY);
-  struct stat facts;
-  if (screen < 0 || fstat(screen, &facts) != 0) return;
   fileSize_ = static_cast<size_t>(facts.st_size);
   void* file = mmap(nullptr, fileSize_, PROT_READ, MAP_SHARED, screen, 0);
   close(screen);
@@ -74,8 +75,6 @@ VirtualScreen::~VirtualScreen() {
     kill(server_, SIGTERM);
     waitpid(server_, nullptr, 0);
   }
-  std::error_code ignored;
-  if (!folder_.empty()) std::filesystem::remove_all(folder_, ignored);
 }
 
 uint32_t VirtualScreen::pixel(Point at) const {

@@ -30,7 +30,6 @@ class VirtualScreen {
 
  private:
   int32_t server_ = 0;
-  std::string folder_;
   const uint8_t* file_ = nullptr;
   size_t fileSize_ = 0;
   const uint8_t* pixels_ = nullptr;
