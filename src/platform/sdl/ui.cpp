@@ -335,8 +335,9 @@ bool Ui::keep(const ImDrawData& data) {
     }
   }
   const auto sameVertices = [&] {
-    return fresh.vertices.size() == shapes_.vertices.size() &&
-           std::memcmp(fresh.vertices.data(), shapes_.vertices.data(), fresh.vertices.size() * sizeof(ImDrawVert)) == 0;
+    const size_t count = fresh.vertices.size();
+    return count == shapes_.vertices.size() &&
+           (count == 0 || std::memcmp(fresh.vertices.data(), shapes_.vertices.data(), count * sizeof(ImDrawVert)) == 0);
   };
   const bool same = texture_ && fresh.batches == shapes_.batches && fresh.indices == shapes_.indices && sameVertices();
   shapes_ = std::move(fresh);
