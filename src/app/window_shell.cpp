@@ -60,7 +60,6 @@ bool WindowShell::SwitchScreenMode(bool fullScreen) {
   const Point pointer = app_.pointer.position();
   RememberPlace();
   if (!window.setFullScreen(fullScreen, fullScreen ? chosenMonitor() : -1)) return false;
-  if (!fullScreen) applyWindowSize();
   followScreenMode();
   if (app_.settings.screen.autoPointerMove) keepPointer(pointer);
   return true;
@@ -69,6 +68,7 @@ bool WindowShell::SwitchScreenMode(bool fullScreen) {
 void WindowShell::followScreenMode() {
   const Window& window = app_.platform.window();
   const bool full = window.fullScreen();
+  if (!full) applyWindowSize();
   app_.settings.screen.screenMode = full ? kFullScreen : kWindowScreen;
   app_.settings.screen.colorDepth = full ? 32 : 3;
   switched_ = true;

@@ -147,8 +147,12 @@ TEST_F(WindowShellTest, ThePlayerChoosesItsSize) {
     shell.ChangeScreenMode(true);
     shell.ChangeScreenMode(false);
     EXPECT_EQ(window().clientSize(), (Size{800, 450})) << "with the next switch to the window";
+    shell.ChangeScreenMode(true);
     shell.SetWindowSize(1);
-    EXPECT_EQ(program.app->window.SetWindowSize(3), 0);
+    window().setFullScreen(false, -1);  // as the desktop does by its own key
+    shell.Handle({.kind = WindowEvent::kScreenMode});
+    EXPECT_EQ(window().clientSize(), (Size{1024, 576}));
+    EXPECT_EQ(shell.SetWindowSize(3), 0);
     EXPECT_EQ(window().clientSize(), (Size{1024, 576}));
   });
   program.endAt(200);
