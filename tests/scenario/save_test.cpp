@@ -471,7 +471,7 @@ TEST(SaveFile, MessagesHaveFourLinesOfSeventeenCharacters) {
   const std::pair<std::string, std::string> cases[] = {
       {"", ""},
       {"【山田】\r\n「はい」", "【山田】\r\n「はい」"},
-      {"吾輩はここで始めて人間というものを。見た", "吾輩はここで始めて人間というもの\nを。見た"},
+      {"吾輩はここで始めて人間というものを。見た", "吾輩はここで始めて人間というものを\n。見た"},
       {"吾輩はここで始めて人間というもの。\r\n見た", "吾輩はここで始めて人間というもの。\r\n見た"},
       {"一\n二\n三\n四\n五", "一\n二\n三\n四"},
   };

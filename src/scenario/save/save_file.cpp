@@ -3,7 +3,6 @@
 #include <numeric>
 
 #include "base/lzss.h"
-#include "platform/line_breaking.h"
 
 namespace vn {
 
@@ -39,17 +38,24 @@ int SaveHeader::read(ByteReader& file) {
   return file.ok() ? kSaveGood : kSaveDamaged;
 }
 
+// Scripts draw them as they are, and have cards for lines that end so.
 std::string SaveHeader::MessageInLines() const {
-  constexpr int32_t kLineBytes = 34;
-  constexpr int kLines = 4;
-  std::string lines = setInLines(message.view(), kLineBytes, [](std::string_view left) {
-    TextCharacter character = plainCharacter(left);
-    if (character.code == '\r') character.width = 0;
-    return character;
-  });
-  size_t end = 0;
-  for (int line = 0; line < kLines && end != std::string::npos; ++line) end = lines.find('\n', end + (line > 0));
-  lines.resize(std::min(end, lines.size()));
+  constexpr size_t kLineBytes = 34, kLines = 4;
+  std::string lines;
+  size_t inLine = 0, count = 1;
+  for (std::string_view left = message.view(); const size_t length = characterLength(left, 0);) {
+    const std::string_view character = left.substr(0, length);
+    left.remove_prefix(length);
+    const bool breaks = character == "\n";
+    if (breaks || (character != "\r" && inLine + length > kLineBytes)) {
+      if (++count > kLines) break;
+      lines += '\n';
+      inLine = 0;
+    }
+    if (breaks) continue;
+    lines += character;
+    inLine += length;
+  }
   return lines;
 }
 
