@@ -116,16 +116,6 @@ bool isNumber(const std::string& text) {
   return text.empty() || end != text.c_str();
 }
 
-NameKind kindOf(const std::string& name, const SharedNames& names) {
-  const auto variable = std::ranges::find(names.variables, name, &VariableSource::name);
-  if (variable == names.variables.end()) return NameKind::kOther;
-  if (variable->textSize > 0) return NameKind::kText;
-  if (variable->isArray) return NameKind::kArray;
-  const auto& values = variable->values;
-  if (!values.empty() && constantValue(values[0], names).kind == Expression::kText) return NameKind::kQuoted;
-  return !values.empty() && constantNumber(values[0], names).value_or(0) ? NameKind::kNumber : NameKind::kWord;
-}
-
 // Why a variable cannot be meant, or its address where `isAddress` is set; nothing when it can.
 std::string wrongVariable(CommandWord::Kind word, NameKind kind, bool isAddress, const std::string& name) {
   const bool isText = kind == NameKind::kText, isArray = kind == NameKind::kArray;
@@ -157,6 +147,16 @@ std::string wrongVariable(CommandWord::Kind word, NameKind kind, bool isAddress,
 }
 
 }  // namespace
+
+NameKind kindOf(const std::string& name, const SharedNames& names) {
+  const auto variable = std::ranges::find(names.variables, name, &VariableSource::name);
+  if (variable == names.variables.end()) return NameKind::kOther;
+  if (variable->textSize > 0) return NameKind::kText;
+  if (variable->isArray) return NameKind::kArray;
+  const auto& values = variable->values;
+  if (!values.empty() && constantValue(values[0], names).kind == Expression::kText) return NameKind::kQuoted;
+  return !values.empty() && constantNumber(values[0], names).value_or(0) ? NameKind::kNumber : NameKind::kWord;
+}
 
 bool CommandUse::takes(size_t count) const {
   return std::ranges::find(counts, count) != counts.end() || (more && count > counts.back());

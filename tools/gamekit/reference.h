@@ -32,6 +32,7 @@ struct CommandWord {
 // What a name stands for where a command is called: a variable that begins with a number or with a text in quotes, one
 // that may hold the address of anything, or what only the game knows.
 enum class NameKind { kText, kArray, kNumber, kQuoted, kWord, kOther };
+NameKind kindOf(const std::string& name, const SharedNames& names);  // of the variables that all scripts know
 
 struct CommandUse {
   std::string text;  // "FillObject(image, red, green, blue)"

@@ -418,14 +418,28 @@ std::optional<NameKind> CodeMaker::kindOfLocal(const Expression& argument) const
   return local->isArray ? NameKind::kArray : local->kind;
 }
 
-// How many values "%d of %s" takes.
-size_t valuesIn(std::string_view format) {
-  size_t count = 0;
+// The signs of the values that a format takes: "ds" for "%d of %s".
+std::string signsIn(std::string_view format) {
+  std::string signs;
   for (size_t at = 0; (at = format.find('%', at)) != format.npos; ++at) {
     at = std::min(format.find_first_not_of("-#0123456789.lh", at + 1), format.size() - 1);
-    count += std::string_view("diuxXpcCsS").find(format[at]) != std::string_view::npos;
+    if (std::string_view("diuxXpcCsS").find(format[at]) != std::string_view::npos) signs += format[at];
   }
-  return count;
+  return signs;
+}
+
+void CodeMaker::checkFormat(const std::string& signs, const Expression* values) const {
+  const SharedNames& shared = names_.shared;
+  for (size_t i = 0; i < signs.size(); ++i) {
+    const Expression& value = constantValue(values[i], shared);
+    const bool isName = value.kind == Expression::kName;
+    const NameKind kind = isName ? kindOfLocal(value).value_or(kindOf(value.text, shared)) : NameKind::kOther;
+    const bool isText = value.kind == Expression::kText || kind == NameKind::kText || kind == NameKind::kQuoted;
+    const bool isNumber = kind == NameKind::kNumber || (!isName && constantNumber(value, shared).value_or(0) != 0);
+    if (signs[i] == 's' ? !isNumber : !isText) continue;
+    const std::string is = "'" + value.text + (isText ? "' is a text" : "' is a number");
+    values[i].place.fail(is + ", which " + (isText ? "%s" : "%d") + " shows, and not %" + signs[i]);
+  }
 }
 
 // "(10, 20, 255) (30, 40, 255)"
@@ -468,10 +482,12 @@ std::vector<Expression> CodeMaker::fitArguments(const Expression& call, const Co
     if (arePoints && value.kind == Expression::kText && !isPoints(value.text))
       each.place.fail("each of the " + word +
                       " has three numbers, as in (10, 20, 255), of which the last is an opacity");
-    const size_t formatted = value.kind == Expression::kText && word == "format" ? valuesIn(value.text) : 0;
-    if (formatted && own + formatted > call.parts.size())
-      each.place.fail("this format takes " + std::to_string(formatted) + " values behind it: the command is " +
+    if (value.kind != Expression::kText || word != "format") continue;
+    const std::string signs = signsIn(value.text);
+    if (own + signs.size() > call.parts.size())
+      each.place.fail("this format takes " + std::to_string(signs.size()) + " values behind it: the command is " +
                       use.text);
+    checkFormat(signs, call.parts.data() + own);
   }
   while (!use.takes(words) && words < own && !use.words[words].usual.empty()) add(use.usual(words, call.place));
   if (!use.takes(words)) {
@@ -533,6 +549,9 @@ void CodeMaker::failUnknown(const Expression& name, const char* what, const std:
     name.place.fail("there is no '" + name.text + "': write " + (word == "TRUE" ? "1" : "0"));
   if (name.kind == Expression::kCall && sceneUse(name.text))
     name.place.fail("'" + name.text + "' is a command of scenes: scripts have others (gamekit help commands)");
+  constexpr std::string_view kWideDigits = "０１２３４５６７８９";
+  if (kWideDigits.find(name.text.substr(0, 3)) != kWideDigits.npos)
+    name.place.fail("'" + name.text + "' has wide digits: write narrow ones, as in 500");
   name.place.fail(std::string("there is no ") + what + " '" + name.text + "'" + (meant.empty() ? hint : meant));
 }
 

@@ -99,6 +99,7 @@ class CodeMaker {
   void computeName(const Expression& name, Operand target);
   void computeAddress(const Expression& variable, Operand target);
   std::optional<NameKind> kindOfLocal(const Expression& argument) const;
+  void checkFormat(const std::string& signs, const Expression* values) const;
   std::vector<Expression> fitArguments(const Expression& call, const CommandUse& use) const;
   void callCommand(const Expression& call, int number, Operand target);
   bool addConstant(std::vector<Operand>& arguments, const Expression& argument);

@@ -205,7 +205,10 @@ class Parser {
     return true;
   }
   void expect(const std::string& text) {
-    if (!accept(text)) now().place.fail("'" + text + "' is expected before '" + now().text + "'");
+    if (accept(text)) return;
+    const bool areWords = text == "," && now().kind == Token::kName && tokens_[at_ - 1].kind == Token::kName;
+    now().place.fail("'" + text + "' is expected before '" + now().text + "'" +
+                     (areWords ? "; a text stands in quotes" : ""));
   }
   // What a line does not end with is missing in it, not in the next one.
   void expectBehind(const Token& open, const std::string& sign) {
