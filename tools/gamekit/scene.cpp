@@ -296,17 +296,25 @@ class SceneMaker : SceneCode {
       place_.fail("ruby looks like {漢字|かんじ}, in narrow signs; with a \\ before them these are text");
   }
 
-  // Half of a command, of ruby or of a name is text. Other words in such signs may go on over several lines.
+  // Half of a command, of ruby or of a name is text. So are faces as :-] and words that go on over several lines.
   void checkOpened(std::string_view line, size_t at) {
     static constexpr std::pair<std::string_view, std::string_view> kPairs[] = {{"[", "]"}, {"{", "}"}, {"【", "】"}};
-    const std::string_view above = std::string_view(text_).substr(0, lineAt_);
+    const std::string_view above = std::string_view(text_).substr(0, lineAt_), before = line.substr(0, at);
     for (const auto& [open, close] : kPairs) {
-      if (!line.substr(at).starts_with(close) || line.rfind(open, at) != line.npos) continue;
+      if (!line.substr(at).starts_with(close) || before.find(open) != before.npos) continue;
+      if (open == "[" ? !beginsCommand(before) : open == "{" && before.find('|') == before.npos) continue;
       const size_t last = above.rfind(open);
       if (last != above.npos && above.find(close, last) == above.npos) continue;
       note(place_, "no " + std::string(open) + " stands before this " + std::string(close) + "; \\" +
                        std::string(close) + " is a " + std::string(close));
     }
+  }
+  static bool beginsCommand(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+    text = text.substr(0, endOfWord(text));
+    const std::string word = inCapitals(std::string(text));
+    return std::ranges::find(kWords, text) != std::end(kWords) ||
+           std::ranges::any_of(kSceneOperationNames, [&](auto name) { return inCapitals(std::string(name)) == word; });
   }
 
   // Takes the lines that it goes on in behind the first. Without an end only that one is skipped, or the code of a
