@@ -107,10 +107,10 @@ TEST(SceneInterpreter, RunsScriptsBesideTheMainOne) {
 TEST(SceneInterpreter, TellsWhichLineOfAScriptItRunsIsWrong) {
   SceneReader game;
   game.add("SUB", "gold = 8\nLoadSoundChannel(99, \"A.OGG\")");
-  game.scene("A", "[script LoadSoundChannel(98, \"A.OGG\")]\n[script call \"SUB\"]\n画面");
+  game.scene("A", "[script LoadSoundChannel(98, \"A.OGG\")]\n[script call \"SUB\"]\n「[PrintText \"画面\"]だ」");
   game.at(1600, [&] { game.click(); });
   game.read("A");
-  EXPECT_NE(game.log.find("channel 98 for A.OGG (in A, [script] at \"画面\")"), std::string::npos) << game.log;
+  EXPECT_NE(game.log.find("channel 98 for A.OGG (in A, [script] at \"だ」\")"), std::string::npos) << game.log;
   EXPECT_NE(game.log.find("channel 99 for A.OGG (in SUB:2, LoadSoundChannel)"), std::string::npos) << game.log;
 }
 

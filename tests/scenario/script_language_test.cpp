@@ -126,6 +126,7 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
        "t:3: 'gold' is a number, which %d shows, and not %s"},
       {"save hero = text[9]\nlocal a[9]\nFormatText(a, \"%s %02d\", a, hero)", "'hero' is a text, which %s shows"},
       {"CreateGlyphFont(MS Gothic, 5)", "',' is expected before 'Gothic'; a text stands in quotes"},
+      {"local a = GetTime", "'GetTime' is a command, which has brackets: GetTime()"},
       {"SetFrameRate(６０)", "'６０' has wide digits: write narrow ones"},
       {"MoveSpriteAlongText(0, 500, \"(1, 2, 255) (3, 4)\")", "each of the points has three numbers"},
       {"Wait(500)", "scripts wait with 'while GetTime() < until"},

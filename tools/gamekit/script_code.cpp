@@ -552,6 +552,8 @@ void CodeMaker::failUnknown(const Expression& name, const char* what, const std:
   constexpr std::string_view kWideDigits = "０１２３４５６７８９";
   if (kWideDigits.find(name.text.substr(0, 3)) != kWideDigits.npos)
     name.place.fail("'" + name.text + "' has wide digits: write narrow ones, as in 500");
+  if (name.kind == Expression::kName && findCommand(name.text) >= 0)
+    name.place.fail("'" + name.text + "' is a command, which has brackets: " + commandUse(name.text)->text);
   name.place.fail(std::string("there is no ") + what + " '" + name.text + "'" + (meant.empty() ? hint : meant));
 }
 

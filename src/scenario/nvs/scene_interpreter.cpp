@@ -105,7 +105,8 @@ int SceneInterpreter::Execute() {
   }
 }
 
-// What has been read of the page, or what comes next.
+// What has been read of the page, or what comes next. The sign that opens a speech leads nobody there when a command
+// stands behind it, as a name.
 std::string SceneInterpreter::pageBegin() const {
   constexpr size_t kMost = 24;
   std::string_view text = gathered.text;
@@ -118,7 +119,9 @@ std::string SceneInterpreter::pageBegin() const {
   const size_t from = all.position();
   all.seek(0);
   SceneScan scan(all.bytes(all.left()), from);
-  for (SceneScan::Item item; text.empty() && (item = scan.next()) != SceneScan::Item::kEnd;)
+  const std::string opening = sjis("「");
+  const auto leadsThere = [&] { return !text.empty() && text != "\"" && text != opening; };
+  for (SceneScan::Item item; !leadsThere() && (item = scan.next()) != SceneScan::Item::kEnd;)
     if (item == SceneScan::Item::kText) text = scan.text;
   size_t length = 0;
   while (length < std::min(text.size(), kMost)) length += characterLength(text, length);
