@@ -178,6 +178,21 @@ TEST_F(SpriteEffects, WhatIsHalfSeenFadesFromThere) {
   }
 }
 
+TEST_F(SpriteEffects, WhoFadesInMayMoveMeanwhile) {
+  DibSurface oldImage, newImage;
+  auto old = sprite(oldImage, 0xFF0000, {0, 0, 4, 4}), next = sprite(newImage, 0xFF0000, {8, 0, 12, 4});
+  const Weak<LayerEffect> fade(begin("sp_cfade", {next.get(), old.get(), 50, 1000, 0}));
+  ASSERT_TRUE(begin("sp_panime", {next.get(), "1000 P8,4", 1000, 0, 0}));
+  tick(0);
+  tick(500);
+  EXPECT_TRUE(fade);
+  EXPECT_EQ(old->GetOpacity(), 128);
+  EXPECT_EQ(next->GetY(), 2);
+  EXPECT_TRUE(begin("sp_cfade", {old.get(), next.get(), 50, 1000, 0}));
+  tick(0);
+  EXPECT_FALSE(fade);  // another one has taken over
+}
+
 // And stays one, whatever its new face comes with.
 TEST_F(SpriteEffects, AGhostChangesAsOne) {
   const std::pair<std::string_view, std::vector<ArgValue>> changes[] = {{"sp_cfade", {50, 1000, 0}},

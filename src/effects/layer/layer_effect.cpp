@@ -8,8 +8,8 @@
 namespace vn {
 
 int startEffect(std::unique_ptr<LayerEffect> effect, TaskList& tasks, StageCanvas* page, const Args& args) {
-  // What another effect still makes of the same sprites has come to its end.
-  if (effect->GetKind() == kSpriteEffect) {
+  // Another one of these must have shown the same sprites as they are to be. What moves them goes on.
+  if (effect->Replaces()) {
     for (const int i : {0, 1}) tasks.CancelUsing(args.object<DrawNode>(i));
   }
   if (const int code = effect->Start(page, args)) {

@@ -33,6 +33,9 @@ class LayerEffect : public TimedTask {
   virtual int32_t Control(const Args&) { return -2; }  // -2: it has no such operation
   virtual int32_t Query(const Args&) { return -2; }
 
+  // Whether it puts one sprite, its first word, in the place of another, the second.
+  virtual bool Replaces() const { return false; }
+
   // For those that may be handed from one page to the other: goes on from where that one of the same class stands.
   virtual int32_t TakeOver(const LayerEffect&) { return -2; }
   // For those that show pictures of their own: null behind the last.

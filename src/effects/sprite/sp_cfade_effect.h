@@ -19,6 +19,7 @@ class SpCfadeEffect : public LayerEffect {
   int Start(StageCanvas* page, const Args& args) override;
   bool Update(uint32_t now) override;
   void Finish() override;
+  bool Replaces() const override { return true; }
   bool Uses(const Watched* object) const override { return object && (object == old_.get() || object == new_.get()); }
 
  private:

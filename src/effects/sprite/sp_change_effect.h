@@ -24,6 +24,7 @@ class SpChangeEffect : public LayerEffect {
   int Start(StageCanvas* page, const Args& args) override;
   bool Update(uint32_t now) override;
   void Finish() override;
+  bool Replaces() const override { return true; }
   bool Uses(const Watched* object) const override { return object && (object == old_.get() || object == new_.get()); }
   int32_t Query(const Args& outs) override;  // as SpPanimeEffect, of the new sprite
 
