@@ -173,7 +173,7 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
       {"晴天|せいてん}\n山田】【春】\\]",
        "A.scene:1: no { stands before this }; \\} is a }\nA.scene:2: no 【 stands before this 】; \\】 is a 】\n"},
       {"看板には【本日\n休業】と\\[ある\n]\n\n】", "A.scene:5: no 【 stands before this 】; \\】 is a 】\n"},
-      {"[Wait 5] // to the end ]}】\nWell :-] he said :}", ""}};
+      {"[Wait 5] // to the end ]}】\nWell :-] he said :}\n:-]\nはい :-]", ""}};
   for (const auto& [source, lines] : cases) EXPECT_EQ(told(source), lines) << source;
 }
 

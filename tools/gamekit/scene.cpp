@@ -313,6 +313,7 @@ class SceneMaker : SceneCode {
     text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
     text = text.substr(0, endOfWord(text));
     const std::string word = inCapitals(std::string(text));
+    if (word.empty()) return false;  // unused operations have no name
     return std::ranges::find(kWords, text) != std::end(kWords) ||
            std::ranges::any_of(kSceneOperationNames, [&](auto name) { return inCapitals(std::string(name)) == word; });
   }
