@@ -11,10 +11,15 @@ class DoubleClick {
  public:
   void change() { changed_ = true; }     // what can be clicked
   void forget() { clickedAt_.reset(); }  // who turned a page with it does so again and again
+  // The same for a question, which may open a while after the click, as behind a menu that fades out.
+  void changeLate(uint32_t at) {
+    clickedAt_ = at;
+    changed_ = true;
+  }
   // Of each press; in milliseconds.
   bool isSecond(uint32_t at) {
-    constexpr uint32_t kTime = 250;
-    if (changed_ && clickedAt_ && at - *clickedAt_ < kTime) return true;
+    constexpr int32_t kTime = 250;
+    if (changed_ && clickedAt_ && static_cast<int32_t>(at - *clickedAt_) < kTime) return true;
     changed_ = false;
     clickedAt_ = at;
     return false;

@@ -58,6 +58,12 @@ TEST_F(ScreensTest, QuestionsAreAnsweredByMouseAndKeys) {
       {{.kind = Box::Kind::kYesNo, .text = "?", .underPointer = true},
        [&] { game.at(game.time() + 300, [&] { game.click(); }); },
        0},  // the second button came to the pointer
+      {{.kind = Box::Kind::kYesNo, .text = "?", .underPointer = true},
+       [&] {
+         game.at(game.time() + 220, [&] { game.click(); });  // nobody can have read it
+         answer(game.time() + 500, 1);
+       },
+       1},
       {{.kind = Box::Kind::kYesNo, .text = "?"},
        [&] {
          game.game->pointer.Park();  // he uses the keys, and finds it lit
