@@ -42,13 +42,14 @@ begins again, 2 he has loaded a save and 3 he goes back to the last choice, 4 it
 -4 it could not go on, and the log tells why. ScriptBootFlg is 0 when the program has started, and something else when
 MAIN begins anew because the player has gone to the title.
 
-What an update of the game may change: nearly everything. A save goes on at its page, whatever was written, put in or
-taken out around it, or with what followed when it is gone; scenes and labels may get other names. When pages are put in
-or taken out, those of that scene count as not yet read. Variables may be added anywhere and become larger. Saves keep
-them in the order of saved_variables.txt, which gamekit writes beside the sources: commit it with them, and build once
-before the first change when a released game has none yet. Whoever gives a variable a new name does so there, too. One
-that was a number and is a text now begins anew. A text to be saved needs its own room, text[N]: addresses mean nothing
-in the next build.
+What an update of the game may change: nearly everything that is said and done. A save goes on at its page, whatever was
+written, put in or taken out around it, or with what followed when it is gone; scenes and labels may get other names.
+Pictures, sounds and movies keep theirs, or their old files stay in the game: a save names those that were seen and
+heard, and shows black in their place until the next change. When pages are put in or taken out, those of that scene
+count as not yet read. Variables may be added anywhere and become larger. Saves keep them in the order of
+saved_variables.txt, which gamekit writes beside the sources: commit it with them, and build once before the first
+change when a released game has none yet. Whoever gives a variable a new name does so there, too. One that was a number
+and is a text now begins anew. A text to be saved needs its own room, text[N]: addresses mean nothing in the next build.
 
 Messages and choices. message("...") is what SetMessageText takes, choices("...", "...") what SetChoiceList takes:
 
