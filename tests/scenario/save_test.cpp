@@ -343,6 +343,72 @@ TEST_F(UpdateTest, APageBehindACallIsReadAgain) {
   EXPECT_EQ(pagesAfter(before, "二", {{"A", "一[Call \"\", \"B\"]二つ\n\n三"}, {"B", "甲\n\n[Return]"}}), "二つ 三 ");
 }
 
+// Scenes may get other names, even those of others that are like them, or be cut in two: the player stays on his way,
+// and nothing is done twice. The log has no errors.
+TEST_F(UpdateTest, AScenesNameMayChange) {
+  const auto pages = [](const std::string& text, int from, int to) {
+    std::string all;
+    for (int i = from; i <= to; ++i) all += text + std::to_string(i) + "。\n\n";
+    return all;
+  };
+  const std::string shared = pages("共", 1, 10), toEnd = "[Jump _, \"END\"]\n";
+  const auto route = [&](const std::string& name, int worth) {
+    return pages(name, 1, 3) + shared + "[script gold += " + std::to_string(worth) + "]\n" + name + "終。\n\n" + toEnd;
+  };
+  std::string mended = route("太", 10);
+  mended.replace(mended.find("共5"), 4, "五つ目");
+  const auto begin = [](const std::string& name) { return "[Jump _, \"" + name + "\"]"; };
+  const std::string end = "[PrintNumber gold]";
+  const auto day = [&](int number, int worth) {
+    return "朝、目がさめた。\n\n" + pages("日" + std::to_string(number) + "の", 1, 3) +
+           "[script gold += " + std::to_string(worth) + "]\nおやすみ。[PrintNumber gold]\n\n" +
+           (number < 4 ? "" : toEnd);
+  };
+  const std::string first = pages("始", 1, 5) + "[SetBgColor 0, 0]\n",
+                    second = "[script gold += 10]\n[Call \"shop\"]\n[SetBgColor 255, 0]\n[Call \"inn\"]\n最後。" + end +
+                             "\n\n[Return]\n*shop\n店一。\n\n店二。\n\n[Return]\n*inn\n宿一。\n\n宿二。\n\n[Return]\n";
+  struct Case {
+    Scenes before;
+    const char* page;
+    Scenes after;
+    const char* pages;
+  };
+  const Case cases[] = {
+      {{{"A", begin("TARO")}, {"HANAKO", route("花", 100)}, {"TARO", route("太", 10)}, {"END", end}},
+       "共5。",
+       {{"A", begin("JIRO")}, {"HANAKO", route("花", 100)}, {"JIRO", route("太", 10)}, {"END", end}},
+       "共5。 共6。 共7。 共8。 共9。 共10。 太終。 17 "},
+      {{{"A", begin("DAY3")}, {"DAY1", day(1, 1)}, {"DAY2", day(2, 10)}, {"DAY3", day(3, 100)}, {"DAY4", day(4, 1000)}},
+       "朝、目がさめた。",
+       {{"A", begin("DAY4")},
+        {"DAY1", day(0, 5)},
+        {"DAY2", day(1, 1)},
+        {"DAY3", day(2, 10)},
+        {"DAY4", day(3, 100)},
+        {"DAY5", day(4, 1000)}},
+       "朝、目がさめた。 日3の1。 日3の2。 日3の3。 おやすみ。107 "},
+      {{{"A", first + second}}, "宿一。", {{"A", first + begin("REST")}, {"REST", second}}, "宿一。 宿二。 最後。17 "},
+      {{{"A", pages("頁", 1, 5)}},
+       "頁2。",
+       {{"A", pages("頁", 1, 2) + begin("B")}, {"B", pages("頁", 3, 5)}},
+       "頁2。 頁3。 頁4。 頁5。 "},
+      {{{"A", pages("頁", 1, 5)}},
+       "頁3。",
+       {{"A", pages("頁", 1, 2) + begin("B")}, {"B", pages("頁", 3, 5)}},
+       "頁3。 頁4。 頁5。 "},
+      // A word is mended on one of the two routes.
+      {{{"A", begin("TARO")}, {"HANAKO", route("花", 100)}, {"TARO", route("太", 10)}, {"END", end}},
+       "共5。",
+       {{"A", begin("TARO")}, {"HANAKO", route("花", 100)}, {"TARO", mended}, {"END", end}},
+       "五つ目。 共6。 共7。 共8。 共9。 共10。 太終。 17 "},
+      {{{"A", pages("頁", 1, 5)}}, "頁3。", {{"B", pages("項", 1, 5)}}, ""},
+  };
+  for (const Case& each : cases) {
+    EXPECT_EQ(pagesAfter(each.before, each.page, each.after), each.pages) << each.page << game.log;
+    EXPECT_EQ(game.log.find("cannot be read"), std::string::npos) << game.log;
+  }
+}
+
 // A player's save from the first release, made on the second page of this scene. When it no longer loads, mend what
 // reads it; only a change of the scene itself calls for a new one, from SaveSlotFile(0, 1) at this place.
 TEST_F(SaveTest, SavesOfTheFirstReleaseLoad) {
@@ -370,13 +436,26 @@ TEST_F(SaveTest, SavesOfTheFirstReleaseLoad) {
 }
 
 // Another one from then, made on the last page of a called scene, which tells of its caller only the offset to return
-// to, and of its page the words. Today both stand elsewhere in their files.
+// to, and of its page the words. Today both stand elsewhere in their files, or in others, or are gone.
 TEST_F(SaveTest, CalledScenesOfTheFirstReleaseReturnBehindTheirCall) {
-  game.scene("A", "零\n\n一、そのまえ\n\n[Call \"\", \"B\"]\n二\n\n三").scene("B", "新\n\n甲\n\n乙\n\n[Return]");
-  game.make("DATA0001.SAV", TemporaryFolder::textOf(OLD_CALL_SAVE));
-  for (const uint32_t time : {300, 1500, 2700}) game.at(time, [&] { game.click(); });
-  EXPECT_EQ(load(), 0) << game.log;
-  EXPECT_EQ(game.pages(), "乙\n二\n三\n") << game.log;
+  const std::string called = "新\n\n甲\n\n乙\n\n[Return]";
+  const std::pair<std::map<std::string, std::string>, const char*> updates[] = {
+      {{{"A", "零\n\n一、そのまえ\n\n[Call \"\", \"B\"]\n二\n\n三"}, {"B", called}}, "乙\n二\n三\n"},
+      {{{"A", "零\n\n一\n\n[Call \"\", \"C\"]\n二\n\n三"}, {"C", called}}, "乙\n二\n三\n"},
+      {{{"A", "零\n\n一\n\n[Call \"\", \"C\"]\n二\n\n三"}, {"B", "丙\n\n丁\n\n戊\n\n[Return]"}, {"C", called}},
+       "乙\n二\n三\n"},
+      {{{"A", "零\n\n一\n\n二\n\n三"}, {"B", called}}, "乙\n二\n三\n"},
+  };
+  for (const auto& [scenes, pages] : updates) {
+    game.forgetScenes();
+    for (const char* name : {"A", "B", "C"})
+      std::filesystem::remove(game.folder.path() + "/game/SCRIPT/" + name + ".TOB");
+    for (const auto& [name, source] : scenes) game.scene(name, source);
+    game.make("DATA0001.SAV", TemporaryFolder::textOf(OLD_CALL_SAVE));
+    for (const uint32_t time : {300, 1500, 2700}) game.at(time, [&] { game.click(); });
+    EXPECT_EQ(load(), 0) << game.log;
+    EXPECT_EQ(game.pages(), pages) << scenes.at("A") << game.log;
+  }
 }
 
 // The next version kept the messages around each place. Made on 宿二 of the first text, which has changed since.

@@ -139,6 +139,8 @@ TEST_F(SceneFiles, SavesAndLoadsItsState) {
   files.cursor = files.Call({.file = "B", .label = "x"});
   ByteWriter saved;
   EXPECT_EQ(files.SaveState(saved, files.cursor), 0);
+  const size_t size = saved.position();
+  files.SaveTraces(saved, files.cursor);
 
   TobFile other(*game.game);
   other.SetFolder("SCRIPT\\");
@@ -149,7 +151,8 @@ TEST_F(SceneFiles, SavesAndLoadsItsState) {
   int32_t message = -1;
   std::unique_ptr<TobFile::Saved> state = other.ReadState(from, code);
   EXPECT_EQ(code, 0);
-  EXPECT_EQ(state->GoOn(files.sum(), true, "", message), TobFile::Saved::Place::kSame);
+  state->ReadTraces(from);
+  EXPECT_EQ(state->GoOn(files.sum(), true, {}, message), TobFile::Saved::Place::kSame);
   other.Take(std::move(state));
   EXPECT_TRUE(from.atEnd());
   EXPECT_EQ(other.name(), "B");
@@ -158,12 +161,12 @@ TEST_F(SceneFiles, SavesAndLoadsItsState) {
   EXPECT_EQ(other.name(), "C");
 
   // Damaged states are refused wherever the damage is, or lead to a place that is there.
-  for (size_t i = 0; i < saved.data().size(); ++i) {
+  for (size_t i = 0; i < size; ++i) {
     Bytes damaged = saved.data();
     damaged[i] ^= 0x80;
     ByteReader bad(damaged);
     if (std::unique_ptr<TobFile::Saved> read = other.ReadState(bad, code)) {
-      read->GoOn(files.sum(), true, "", message);
+      read->GoOn(files.sum(), true, {}, message);
       other.Take(std::move(read));
       EXPECT_LE(other.cursor, other.end());
     } else {

@@ -125,7 +125,8 @@ class SceneReader : public GameFixture {
   void look() {
     std::string page;
     if (game->scene && game->scene->windows.created())
-      page = toUtf8(SceneInterpreter::PlainText(game->scene->windows.message().pageText()));
+      for (const std::string_view text : SceneInterpreter::TextsOf(game->scene->windows.message().pageText()))
+        page += toUtf8(text);
     if (page == shown_) return;
     shown_ = page;
     if (!page.empty()) told_ += page + " " + std::to_string(time()) + "\n";

@@ -1,6 +1,6 @@
-// The places of saves of earlier versions, which knew only the messages around them, or nothing but the page's words.
+// The places of saves of earlier versions, which knew only the messages around them.
 #include <algorithm>
-#include <cstdlib>
+#include <numeric>
 
 #include "scenario/nvs/scene_map.h"
 #include "scenario/nvs/scene_operation_names.h"
@@ -38,27 +38,31 @@ uint32_t SceneMap::textSum(int32_t message) const {
   return std::max(checksum(asBytes(text)), 2u);
 }
 
-// First the message, then the command in it.
-SceneMap::Found SceneMap::find(const EarlierTrace& trace) const {
-  constexpr uint32_t kFileEnd = 1;
-  constexpr auto kOwn = static_cast<ptrdiff_t>(EarlierTrace::kAround);
-  const auto count = static_cast<int32_t>(messages_.size());
-  const auto steps = [](auto from, auto to) {
+constexpr uint32_t kFileEnd = 1;
+
+Surroundings EarlierTrace::steps() const {
+  const auto known = [](auto from, auto to) {
     SceneSteps steps;
     for (; from != to; ++from)
       if (*from != 0) steps.push_back(makeStep(kTextStep, *from));
     return steps;
   };
-  std::vector<uint32_t> now{kFileEnd}, numbers(count + 2);
-  for (int32_t i = 0; i < count; ++i) now.push_back(textSum(i));
-  now.push_back(kFileEnd);
-  for (int32_t i = 0; i < count + 2; ++i) numbers[i] = i;
-  const auto own = trace.texts.begin() + kOwn + 1;
-  const PlaceFit fit = FitPlace(steps(trace.texts.begin(), own), steps(own, trace.texts.end()), 1,
-                                steps(now.begin(), now.end()), numbers, std::max(trace.message, -1) + 1);
-  const int32_t message = static_cast<int32_t>(fit.behind) - 2;
-  Found found{.offset = endOf(message), .own = fit.own, .around = fit.around, .inPart = true};
-  if (!fit.own) return found;
+  const auto behind = texts.begin() + kAround + 1;
+  return {known(texts.begin(), behind), known(behind, texts.end()), 1};
+}
+
+// First the message, then the command in it.
+SceneMap::Found SceneMap::find(const EarlierTrace& trace) const {
+  const auto count = static_cast<int32_t>(messages_.size());
+  SceneSteps now{makeStep(kTextStep, kFileEnd)};
+  for (int32_t i = 0; i < count; ++i) now.push_back(makeStep(kTextStep, textSum(i)));
+  now.push_back(makeStep(kTextStep, kFileEnd));
+  std::vector<uint32_t> numbers(now.size());
+  std::iota(numbers.begin(), numbers.end(), 0);
+  Found found{.fit = FitPlace(trace.steps(), now, numbers, std::max(trace.message, -1) + 1)};
+  const int32_t message = static_cast<int32_t>(found.fit.behind) - 2;
+  found.offset = endOf(message);
+  if (!found.fit.own) return found;
   if (trace.commands == 0) found.offset = offsetOf(message);
   // The call with its number among those of its target there, or else the command with its number.
   int32_t commands = 0, calls = 0;
@@ -80,31 +84,6 @@ uint32_t SceneMap::targetOf(const SceneScan& call) const {
     target.append(arg.text).append(1, '\0');
   }
   return std::max(checksum(asBytes(target)), 1u);
-}
-
-uint32_t SceneMap::findWords(int32_t message, std::string_view words) const {
-  int32_t best = std::clamp(message, -1, static_cast<int32_t>(messages_.size()) - 1);
-  size_t away = SIZE_MAX;
-  for (int32_t i = 0; i < static_cast<int32_t>(messages_.size()) && !words.empty(); ++i) {
-    std::string text;
-    look(offsetOf(i), endOf(i), [&](SceneScan::Item item, const SceneScan& scan) {
-      if (item == SceneScan::Item::kText) text += scan.text;
-    });
-    const auto distance = static_cast<size_t>(std::abs(i - message));
-    if (text == words && distance < away) best = i, away = distance;
-  }
-  return endOf(best);
-}
-
-uint32_t SceneMap::nearestCall(uint32_t offset) const {
-  uint32_t nearest = offset, away = UINT32_MAX;
-  look(0, offsetOf(INT32_MAX), [&](SceneScan::Item item, const SceneScan& scan) {
-    const auto place = static_cast<uint32_t>(scan.position());
-    const uint32_t distance = std::max(place, offset) - std::min(place, offset);
-    if (item != SceneScan::Item::kCommand || scan.operation != sceneOperation("Call") || distance >= away) return;
-    nearest = place, away = distance;
-  });
-  return nearest;
 }
 
 }  // namespace vn

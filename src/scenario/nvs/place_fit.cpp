@@ -11,6 +11,7 @@ namespace {
 
 // What is new or gone between others costs this, however much it is. A page in other words is rather the same one.
 constexpr int32_t kNew = 2, kGone = 3;
+constexpr int32_t kEnough = 16;  // four sentences: less may stand anywhere
 
 // What the player reads, and what is done, tells more than pictures and sounds.
 int32_t weightOf(SceneStep step) {
@@ -23,6 +24,7 @@ struct Fits {
   std::vector<int32_t> best;
   std::vector<int32_t> close;       // when nothing new stands between them and the place
   std::vector<int32_t> goneBehind;  // when others followed the old ones, of which none is left
+  std::vector<bool> same;           // when the last of them stands right there
 };
 Fits fitBefore(const SceneSteps& old, const SceneSteps& now) {
   constexpr int32_t kNever = -1'000'000;
@@ -43,11 +45,13 @@ Fits fitBefore(const SceneSteps& old, const SceneSteps& now) {
     }
   }
   std::vector<int32_t> close(places), goneBehind(places);
+  std::vector<bool> same(places);
   for (size_t i = 0; i < places; ++i) {
+    same[i] = i > 0 && !old.empty() && now[i - 1] == old.back() && exact[i] >= withoutOld[i];
     close[i] = std::max({0, exact[i], withoutOld[i]});
     goneBehind[i] = std::max(best[i] - kGone, withoutOld[i]);
   }
-  return {std::move(best), std::move(close), std::move(goneBehind)};
+  return {std::move(best), std::move(close), std::move(goneBehind), std::move(same)};
 }
 
 int32_t weightOf(const SceneSteps& steps) {
@@ -55,30 +59,47 @@ int32_t weightOf(const SceneSteps& steps) {
                          [](int32_t sum, SceneStep step) { return sum + weightOf(step); });
 }
 
+SceneSteps withoutOwn(const Surroundings& old) {
+  return {old.before.begin(), old.before.end() - static_cast<ptrdiff_t>(std::min(old.own, old.before.size()))};
+}
+
 }  // namespace
 
-PlaceFit FitPlace(const SceneSteps& before, const SceneSteps& behind, size_t own, const SceneSteps& now,
-                  const std::vector<uint32_t>& offsets, uint32_t offset) {
-  constexpr int32_t kEnough = 16;  // one side alone does not tell where a place is
-  const std::vector<int32_t> left = fitBefore(before, now).close;
+PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vector<uint32_t>& offsets,
+                  uint32_t offset) {
+  const auto& [before, behind, own, onlyRead] = old;
+  const Fits left = fitBefore(before, now);
   const std::vector<int32_t> right = fitBefore({behind.rbegin(), behind.rend()}, {now.rbegin(), now.rend()}).best;
+  const SceneSteps others = withoutOwn(old);
+  const int32_t whole = weightOf(before) + weightOf(behind),
+                enough = std::min(kEnough, onlyRead ? whole - weightOf(others) : whole / 2);
   const auto away = [&](size_t place) {
     const uint32_t there = place > 0 ? offsets[place - 1] : 0;
     return std::max(there, offset) - std::min(there, offset);
   };
-  PlaceFit found;
-  int32_t most = -1;
+  PlaceFit found{.around = -1};
   for (size_t i = 0; i <= now.size(); ++i) {
-    const int32_t fit = left[i] + right[now.size() - i];
-    if (fit < most || (fit == most && away(i) >= away(found.behind))) continue;
-    found.behind = i, most = fit;
+    const int32_t onRight = right[now.size() - i];
+    const bool isBetween = !onlyRead && left.close[i] > 0 && (onRight > 0 || behind.empty());
+    PlaceFit each{.behind = i, .around = left.close[i] + onRight};
+    each.known = (left.same[i] || isBetween) && each.around >= enough;
+    if (each.worth() > found.worth() || (each.worth() == found.worth() && away(i) < away(found.behind))) found = each;
   }
-  const SceneSteps others(before.begin(), before.end() - static_cast<ptrdiff_t>(std::min(own, before.size())));
-  found.own = left[found.behind] > fitBefore(others, now).goneBehind[found.behind];
-  const auto enough = [&](int32_t fit) { return std::min(fit, kEnough); };
-  found.around = 100 * (enough(left[found.behind]) + enough(right[now.size() - found.behind])) /
-                 std::max(1, enough(weightOf(before)) + enough(weightOf(behind)));
+  found.own = left.close[found.behind] > std::max(0, fitBefore(others, now).goneBehind[found.behind]);
+  found.whole = onlyRead ? left.same[found.behind] : found.around == whole;
   return found;
+}
+
+int32_t MostAround(const Surroundings& old, const SceneSteps& now) {
+  SceneSteps missing = old.before;
+  missing.insert(missing.end(), old.behind.begin(), old.behind.end());
+  std::ranges::sort(missing);
+  const int32_t whole = weightOf(missing);
+  for (const SceneStep step : now) {
+    const auto same = std::ranges::equal_range(missing, step);
+    missing.erase(same.begin(), same.end());
+  }
+  return whole - weightOf(missing);
 }
 
 }  // namespace vn

@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 namespace vn {
@@ -13,14 +14,28 @@ using SceneSteps = std::vector<SceneStep>;
 enum StepKind : uint8_t { kCodeStep = 0xFD, kLabelStep = 0xFE, kTextStep = 0xFF };  // others are a command's number
 constexpr SceneStep makeStep(uint8_t kind, uint32_t sum) { return sum << 8 | kind; }
 
+// What stood around a place. The last `own` steps before it are those that it belonged to.
+struct Surroundings {
+  SceneSteps before, behind;
+  size_t own = 0;
+  bool onlyRead = false;  // what the player has read before, in whatever scenes; nothing is known of what followed
+
+  bool operator==(const Surroundings&) const = default;
+};
+
 struct PlaceFit {
   size_t behind = 0;   // so many of the steps
   bool own = false;    // one of those that the place belonged to is left, perhaps in other words
-  int32_t around = 0;  // how much of what stood around is, in percent
+  bool known = false;  // the last one is, or else what stood on both sides, and enough of the others
+  bool whole = false;  // everything is
+  int32_t around = 0;  // how much, by its weight, less what has changed
+
+  std::pair<bool, int32_t> worth() const { return {known, around}; }  // the place is where this is most
 };
-// `own`: the last ones before the place are those that it belonged to. Where it fits equally well, the place nearest to
-// `offset` wins; `offsets` tell where each step ends.
-PlaceFit FitPlace(const SceneSteps& before, const SceneSteps& behind, size_t own, const SceneSteps& now,
-                  const std::vector<uint32_t>& offsets, uint32_t offset);
+// Where it fits equally well, the place nearest to `offset` wins; `offsets` tell where each step ends.
+PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vector<uint32_t>& offsets,
+                  uint32_t offset);
+// The most that any place there can have around it: this is told much faster.
+int32_t MostAround(const Surroundings& old, const SceneSteps& now);
 
 }  // namespace vn

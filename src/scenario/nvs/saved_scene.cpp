@@ -76,6 +76,32 @@ void readChoices(ByteReader& from, SavedScene& scene) {
   }
 }
 
+SceneSteps sentencesOf(std::string_view page) {
+  SceneSteps sentences;
+  for (const std::string_view text : SceneInterpreter::TextsOf(page)) {
+    const SceneSteps more = StepsOfText(text);
+    sentences.insert(sentences.end(), more.begin(), more.end());
+  }
+  return sentences;
+}
+
+// The history, as far as there is one, and the page in the window, which is its last one.
+Surroundings whatWasRead(const SavedScene& scene) {
+  Surroundings read;
+  const SceneSteps page = sentencesOf(scene.page.text);
+  for (int i = 0; i < scene.backlog.size(); ++i) {
+    const auto* text = std::get_if<BacklogList::TextBlock>(&scene.backlog.GetEntry(i)->data);
+    if (!text) continue;
+    const SceneSteps more = sentencesOf(text->text);
+    read.before.insert(read.before.end(), more.begin(), more.end());
+  }
+  if (read.before.empty()) read.before = page;
+  constexpr size_t kMost = PlaceTrace::kAround;
+  if (read.before.size() > kMost) read.before.erase(read.before.begin(), read.before.end() - kMost);
+  read.own = page.size();
+  return read;
+}
+
 }  // namespace
 
 int NvsScene::WriteSavedState(ByteWriter& to, bool withHistory) {
@@ -155,8 +181,7 @@ std::unique_ptr<SavedScene> NvsScene::ReadSavedState(ByteReader& from, bool with
   if (whole && !extension.atEnd()) saved->files->ReadTraces(extension);
   RunRecord& run = saved->state.run;
   const bool onPage = run.waiting || !saved->choices.empty();
-  const TobFile::Saved::Place place =
-      saved->files->GoOn(whole ? sum : 0, onPage, SceneInterpreter::PlainText(saved->page.text), run.messageId);
+  const TobFile::Saved::Place place = saved->files->GoOn(whole ? sum : 0, onPage, whatWasRead(*saved), run.messageId);
   if (place == TobFile::Saved::Place::kNowhere) return refuse(kFilesFailed);
   if (place == TobFile::Saved::Place::kSame) {
     saved->resume = waits ? SceneResume::kWait : SceneResume::kText;

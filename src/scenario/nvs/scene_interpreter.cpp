@@ -468,15 +468,15 @@ void SceneInterpreter::SkipDeferred(std::string_view& text) {
   text.remove_prefix(length < 4 ? text.size() : std::min<size_t>(length, text.size()));
 }
 
-std::string SceneInterpreter::PlainText(std::string_view page) {
-  std::string text;
+std::vector<std::string_view> SceneInterpreter::TextsOf(std::string_view page) {
+  std::vector<std::string_view> texts;
   while (!page.empty()) {
     const size_t end = std::min(page.find('\0'), page.size());
-    text += page.substr(0, end);
+    if (end > 0) texts.push_back(page.substr(0, end));
     page.remove_prefix(std::min(end + 2, page.size()));
     if (!page.empty()) SkipDeferred(page);
   }
-  return text;
+  return texts;
 }
 
 int SceneInterpreter::RunDeferred(std::string_view& text) {

@@ -53,7 +53,7 @@ class SceneInterpreter {
   // --- Deferred commands. `text` begins behind "\0[" and is moved to what follows the record.
   int RunDeferred(std::string_view& text);  // 0 goes on; others stop the text
   static void SkipDeferred(std::string_view& text);
-  static std::string PlainText(std::string_view page);  // without them
+  static std::vector<std::string_view> TextsOf(std::string_view page);  // what stands between them
   bool runsDeferred() const { return runsDeferred_; }
   int Defer(uint32_t operation, std::initializer_list<SceneArg> arguments);  // 0
 

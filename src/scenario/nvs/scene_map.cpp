@@ -35,7 +35,30 @@ bool isStep(uint32_t operation) {
          std::ranges::find(kNoSteps, operation) == std::end(kNoSteps);
 }
 
+// `add` gets its sum, and how much of the text is left behind it.
+template <class Add>
+void forSentences(std::string_view text, Add add) {
+  while (!text.empty()) {
+    const std::string_view sentence = text.substr(0, sentenceLength(text));
+    text.remove_prefix(sentence.size());
+    add(checksum(asBytes(sentence)), text.size());
+  }
+}
+
 }  // namespace
+
+Surroundings PlaceTrace::steps() const {
+  const auto known = [](const auto& steps) {
+    return SceneSteps(steps.begin(), std::ranges::find(steps, SceneStep{0}));
+  };
+  return {known(before), known(behind), own};
+}
+
+SceneSteps StepsOfText(std::string_view text) {
+  SceneSteps steps;
+  forSentences(text, [&](uint32_t sum, size_t) { steps.push_back(makeStep(kTextStep, sum)); });
+  return steps;
+}
 
 SceneMap::SceneMap(std::string_view name, ByteView text, std::vector<uint32_t> messages, std::vector<Label> labels)
     : text_(text), messages_(std::move(messages)), labels_(std::move(labels)), steps_(readSteps(name)) {}
@@ -94,11 +117,7 @@ SceneMap::Steps SceneMap::readSteps(std::string_view name) const {
     const size_t end = scan.position();
     left = false;
     if (item == SceneScan::Item::kText) {
-      for (std::string_view rest = scan.text; !rest.empty();) {
-        const std::string_view sentence = rest.substr(0, sentenceLength(rest));
-        rest.remove_prefix(sentence.size());
-        add(kTextStep, checksum(asBytes(sentence)), end - rest.size());
-      }
+      forSentences(scan.text, [&](uint32_t sum, size_t left) { add(kTextStep, sum, end - left); });
       continue;
     }
     if (item == SceneScan::Item::kCode) {
@@ -116,8 +135,10 @@ SceneMap::Steps SceneMap::readSteps(std::string_view name) const {
 uint32_t SceneMap::wordsOf(const SceneScan& command) const {
   ByteWriter words;
   for (const SceneArg& arg : command.arguments) {
-    const auto label = std::ranges::find(labels_, arg.value, &Label::second);
-    if (arg.type == SceneArg::kPlace && label != labels_.end()) words.text(label->first);
+    if (arg.type == SceneArg::kPlace) {
+      const auto label = std::ranges::find(labels_, arg.value, &Label::second);
+      if (label != labels_.end()) words.text(label->first);
+    }
     words.text(arg.text);
     // A called part may move to another file.
     if (command.operation == sceneOperation("Call") && !words.data().empty()) break;
@@ -142,18 +163,31 @@ PlaceTrace SceneMap::mark(uint32_t offset) const {
   return trace;
 }
 
-SceneMap::Found SceneMap::find(const PlaceTrace& trace, uint32_t offset) const {
-  const auto known = [](const auto& steps) {
-    return SceneSteps(steps.begin(), std::ranges::find(steps, SceneStep{0}));
-  };
-  const PlaceFit fit = FitPlace(known(trace.before), known(trace.behind), trace.own, steps_.sums, steps_.ends, offset);
-  if (fit.behind == 0) return {.offset = 0, .own = false, .around = fit.around, .inPart = true};
-  const size_t last = fit.behind - 1;
-  const bool within = fit.own && trace.own > 0;
-  return {.offset = within ? steps_.ends[last] : steps_.next[last],
-          .own = fit.own,
-          .around = fit.around,
-          .inPart = std::ranges::find(steps_.sums, trace.before[0]) != steps_.sums.end()};
+SceneMap::Found SceneMap::find(const Surroundings& old, uint32_t offset) const {
+  Found found{.fit = FitPlace(old, steps_.sums, steps_.ends, offset)};
+  if (found.fit.behind == 0) return found;
+  const size_t last = found.fit.behind - 1;
+  const bool within = found.fit.own && old.own > 0;
+  found.offset = within ? steps_.ends[last] : steps_.next[last];
+  return found;
+}
+
+bool SceneMap::isRead(uint32_t offset, SceneStep step) const {
+  const size_t place = std::ranges::upper_bound(steps_.ends, offset) - steps_.ends.begin();
+  const auto part = steps_.sums.begin() + static_cast<ptrdiff_t>(steps_.parts[place - 1]);
+  return std::find(part, steps_.sums.begin() + static_cast<ptrdiff_t>(place), step) !=
+         steps_.sums.begin() + static_cast<ptrdiff_t>(place);
+}
+
+SceneStep SceneMap::callTo(uint32_t offset, std::string_view name) const {
+  constexpr uint8_t kCall = sceneOperation("Call");
+  const size_t place = std::ranges::upper_bound(steps_.ends, offset) - steps_.ends.begin();
+  if (const size_t part = steps_.parts[place - 1]; part > 0) return steps_.sums[part] - kLabelStep + kCall;
+  ByteWriter words;  // as in wordsOf, without a label
+  words.u8(0);
+  words.u32(0);
+  words.text(name);
+  return makeStep(kCall, checksum(words.data()));
 }
 
 }  // namespace vn

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -21,7 +22,11 @@ struct PlaceTrace {
   std::array<SceneStep, kAround> before{};  // the part's label, and the last ones before the place
   std::array<SceneStep, kAround> behind{};
   uint32_t own = 0;  // how many of those before it belong to its page, or stand between it and the last one
+
+  Surroundings steps() const;
 };
+
+SceneSteps StepsOfText(std::string_view text);  // its sentences
 
 // What saves of one earlier version have instead; docs/save_files.md tells what it means.
 struct EarlierTrace {
@@ -30,6 +35,8 @@ struct EarlierTrace {
   std::array<uint32_t, 2 * kAround + 1> texts{};
   uint32_t part = 0, target = 0;
   uint16_t inFile = 0, ofAll = 0, inMessage = 0, commands = 0;
+
+  Surroundings steps() const;  // the messages
 };
 
 class SceneMap {
@@ -46,16 +53,16 @@ class SceneMap {
   PlaceTrace mark(uint32_t offset) const;
   struct Found {
     uint32_t offset = 0;
-    bool own = false;     // something of the page, or the command, is still there; else the text goes on
-    int32_t around = 0;   // how much of what stood around is, in percent
-    bool inPart = false;  // its part of the file has kept its label
+    PlaceFit fit;
   };
-  Found find(const PlaceTrace& trace, uint32_t offset) const;
+  Found find(const Surroundings& old, uint32_t offset) const;
+  int32_t mostAround(const Surroundings& old) const { return MostAround(old, steps_.sums); }
+  Found find(const EarlierTrace& trace) const;  // earlier_places.cpp
 
-  // --- For saves of earlier versions (earlier_places.cpp).
-  Found find(const EarlierTrace& trace) const;
-  uint32_t findWords(int32_t message, std::string_view words) const;  // the end of the nearest message that has them
-  uint32_t nearestCall(uint32_t offset) const;  // behind it; in an unchanged file this is the offset itself
+  // --- For saves of the first versions, which only know what was read before a place. `called`: of the part that it
+  // lies in, also the call that leads there.
+  bool isRead(uint32_t offset, SceneStep step) const;  // in the part of that place, before it
+  SceneStep callTo(uint32_t offset, std::string_view name) const;
 
  private:
   struct Steps {

@@ -21,7 +21,6 @@ void TobFile::SetFolder(std::string_view path) {
 // what follows, its name, a 0 byte and its offset in the text; the length of the table section, itself included, the
 // number of its values, and these; the text.
 bool TobFile::TobBlock::read() {
-  sum = checksum(image.bytes());
   ByteReader file(image.bytes());
   const std::string_view magic = asText(file.bytes(4));
   if (magic != "TOB0" && magic != "TOB1") return false;
@@ -61,12 +60,18 @@ std::optional<uint32_t> TobFile::TobBlock::GetTableEntry(uint32_t index) const {
 }
 
 TobFile::Block TobFile::load(std::string_view name, int& code) const {
+  Block block = read(name, game_.blocks, code);
+  if (block) block->sum = checksum(block->image.bytes());
+  return block;
+}
+
+TobFile::Block TobFile::read(std::string_view name, BlockAllocator& memory, int& code) const {
   auto block = std::make_shared<TobBlock>();
   block->name = name;
   const std::string path = folder_ + std::string(name) + ".TOB";
   const char* reason = nullptr;
   code = 0;
-  if (game_.files.LoadFile(path, game_.blocks, block->image) != 0) {
+  if (game_.files.LoadFile(path, memory, block->image) != 0) {
     code = 1, reason = " cannot be read";
   } else if (!block->read()) {
     code = 2, reason = " is no scene, or damaged";
@@ -87,12 +92,12 @@ int32_t TobFile::findKept(std::string_view name) const {
   return found == kept_.end() ? kStackTop : static_cast<int32_t>(found - kept_.begin());
 }
 
-TobFile::Blocks TobFile::filesOf(const Blocks& stack, const Blocks& kept, const Returns& returns, int32_t position) {
-  Blocks files(returns.size() + 1);
+template <class File>
+std::vector<File> TobFile::filesOf(const std::vector<File>& stack, const std::vector<File>& kept,
+                                   const Returns& returns, int32_t position) {
+  std::vector<File> files(returns.size() + 1);
   size_t left = stack.size();
-  const auto at = [&](int32_t where) {
-    return where != kStackTop ? kept[where] : left > 0 ? stack[left - 1] : nullptr;
-  };
+  const auto at = [&](int32_t where) { return where != kStackTop ? kept[where] : left > 0 ? stack[left - 1] : File(); };
   files.back() = at(position);
   for (size_t i = returns.size(); i > 0; --i) {
     if (const int32_t back = returns[i - 1].block; back != kSameBlock) {
@@ -267,20 +272,17 @@ std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) 
     return nullptr;
   };
   code = 0;
-  Blocks stack;
+  std::vector<std::string> stack, kept;
   for (uint32_t count = from.u32(); count > 0; --count) {
-    const std::string name(from.fixedText(from.u16()));
+    stack.emplace_back(from.fixedText(from.u16()));
     if (!from.ok() || stack.size() > kDeepestCall) return refuse(1);
-    stack.push_back(saved->find(name));
   }
-  Blocks kept;
   for (uint32_t count = from.u32(); count > 0; --count) {
-    const std::string name(from.fixedText(from.u16()));
+    const std::string& name = kept.emplace_back(from.fixedText(from.u16()));
     if (!from.ok()) return refuse(1);
-    kept.push_back(saved->find(name));
     // Earlier versions kept a file as often as a scene asked for it.
-    if (kept.back() && std::ranges::find(saved->kept_, kept.back()) == saved->kept_.end())
-      saved->kept_.push_back(kept.back());
+    const Block& file = saved->file(name);
+    if (file && std::ranges::find(saved->kept_, file) == saved->kept_.end()) saved->kept_.push_back(file);
   }
   const auto readFile = [&] {
     const int32_t file = from.i32();
@@ -296,9 +298,10 @@ std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) 
   const int32_t position = readFile();
   const uint32_t offset = from.u32();
   if (!from.ok() || position == kSameBlock) return refuse(1);
-  const Blocks files = filesOf(stack, kept, returns, position);
+  const std::vector<std::string> files = filesOf(stack, kept, returns, position);
   for (size_t i = 0; i < files.size(); ++i)
-    saved->frames_.push_back({.file = files[i], .offset = i < returns.size() ? returns[i].offset : offset});
+    saved->frames_.push_back(
+        {.file = saved->file(files[i]), .name = files[i], .offset = i < returns.size() ? returns[i].offset : offset});
   return saved;
 }
 
@@ -318,90 +321,6 @@ void TobFile::Take(std::unique_ptr<Saved> saved) {
   if (!caller) return;
   makeCurrent(position);
   cursor = begin() + caller->offset;
-}
-
-// --- A save in the files as they are today.
-
-const TobFile::Block& TobFile::Saved::find(std::string_view name) {
-  const auto [found, isNew] = found_.try_emplace(toUpper(name));
-  int reason = 0;
-  if (isNew) found->second = files_.load(name, reason);
-  return found->second;
-}
-
-void TobFile::Saved::ReadTraces(ByteReader& from) {
-  const std::span<Frame> calls = std::span(frames_).first(frames_.size() - 1);
-  frames_.back().earlier = from.read<EarlierTrace>();
-  for (Frame& frame : calls) {
-    frame.sum = from.u32();
-    frame.message = from.i32();
-    frame.earlier = from.read<EarlierTrace>();
-  }
-  if (!from.ok())
-    for (Frame& frame : frames_) frame.earlier.reset();
-  if (from.left() < frames_.size() * sizeof(PlaceTrace)) return;
-  for (Frame& frame : frames_) frame.trace = from.read<PlaceTrace>();
-}
-
-// A scene may have got another name, and pages may have gone to another one: when the place's own file has it no
-// longer, all are asked.
-SceneMap::Found TobFile::Saved::findPlace(Frame& frame) {
-  constexpr int32_t kThird = 33, kHalf = 50;
-  const auto find = [&](const Block& file) {
-    const SceneMap& map = *file->map;
-    return frame.trace ? map.find(*frame.trace, frame.offset) : map.find(*frame.earlier);
-  };
-  const auto worth = [&](const SceneMap::Found& each) { return each.around + (each.own ? kHalf : 0); };
-  SceneMap::Found found = frame.file ? find(frame.file) : SceneMap::Found();
-  if (found.own && found.around >= kHalf) return found;
-  for (const std::string& name : files_.flags.names()) {
-    const bool known = found_.contains(name);
-    const Block file = this->find(name);
-    const SceneMap::Found other = file && file != frame.file ? find(file) : SceneMap::Found();
-    if (other.around >= (other.own ? kThird : kHalf) && worth(other) > worth(found)) {
-      found = other;
-      frame.file = file;
-    } else if (!known) {
-      found_.erase(name);
-    }
-  }
-  return found;
-}
-
-// Where the story is in a changed file. `words`: of the page there, null: it is no page.
-TobFile::Saved::Place TobFile::Saved::goTo(Frame& frame, const std::string_view* words) {
-  constexpr int32_t kTrace = 20;
-  SceneMap::Found found{.own = true, .around = 100};
-  if (frame.trace || frame.earlier) found = findPlace(frame);
-  if (!frame.file || (!found.inPart && found.around < kTrace)) return Place::kNowhere;
-  const SceneMap& map = *frame.file->map;
-  if (!frame.trace && !frame.earlier)
-    found.offset = words ? map.findWords(frame.message, *words) : map.nearestCall(frame.offset);
-  frame.offset = found.offset;
-  frame.message = map.messageAt(frame.offset - (frame.offset > 0));
-  if (!found.own) return Place::kNext;
-  if (!words || frame.message < 0) return Place::kText;
-  frame.offset = map.offsetOf(frame.message);
-  return map.offersChoices(frame.message) ? Place::kQuestion : Place::kMessage;
-}
-
-TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, std::string_view words, int32_t& message) {
-  Frame& here = frames_.back();
-  here.sum = sum;
-  here.message = message;
-  std::vector<Frame> left;
-  Place place = Place::kNowhere;
-  for (Frame& frame : frames_) {
-    const bool same = frame.file && frame.sum != 0 && frame.sum == frame.file->sum;
-    const bool isPage = &frame == &here && (onPage || (!frame.trace && !frame.earlier));
-    place = same && frame.offset <= frame.file->codeSize() ? Place::kSame : goTo(frame, isPage ? &words : nullptr);
-    // Calls return past what is gone, and when the last part is, the story goes on behind its call.
-    if (place != Place::kNowhere || (frame.file && left.empty())) left.push_back(frame);
-  }
-  frames_ = std::move(left);
-  if (frames_.empty()) return Place::kNowhere;
-  message = frames_.back().message;
-  return place == Place::kNowhere ? Place::kNext : place;
 }
 
 }  // namespace vn

@@ -104,10 +104,23 @@ class TobFile {
   };
   using Returns = std::vector<ReturnEntry>;
 
+  // Where the places of saves are that have gone to other scenes: who is asked whether to load one waits only once.
+  struct Moved {
+    std::string from;
+    uint32_t offset = 0;
+    Surroundings steps;
+    std::string to;  // empty: it has not gone
+    SceneMap::Found found;
+  };
+
   Block load(std::string_view name, int& code) const;
-  int32_t findKept(std::string_view name) const;  // kStackTop: it is none of them
-  // The files that the calls return to, in the order of `returns`, and last the current one. Null: there is none.
-  static Blocks filesOf(const Blocks& stack, const Blocks& kept, const Returns& returns, int32_t position);
+  Block read(std::string_view name, BlockAllocator& memory, int& code) const;  // without its sum
+  int32_t findKept(std::string_view name) const;                               // kStackTop: it is none of them
+  // The files that the calls return to, in the order of `returns`, and last the current one. Null, or no name: there is
+  // none.
+  template <class File>
+  static std::vector<File> filesOf(const std::vector<File>& stack, const std::vector<File>& kept,
+                                   const Returns& returns, int32_t position);
   bool makeCurrent(int32_t position);
   bool leaveFor(std::string_view name, bool forGood);
   Address placeOf(const SceneTarget& target) const;
@@ -118,15 +131,17 @@ class TobFile {
   Returns returns_;
   TobBlock* current_ = nullptr;
   int32_t position_ = kStackTop;  // of the current file
+  mutable std::vector<Moved> moved_;
 };
 
-// The files of a save as they are today, and in them the places to which its calls return and where it goes on.
+// The files of a save as they are today, and in them the places to which its calls return and where it goes on
+// (saved_places.cpp).
 class TobFile::Saved {
  public:
   void ReadTraces(ByteReader& from);  // saves of the first versions have none
 
-  // Finds all places. `sum`: of the current file, as it was, 0 unknown; `onPage`: the player has one before him, with
-  // these words; `message`: the one that ran, which becomes the one that runs now.
+  // Finds all places. `sum`: of the current file, as it was, 0 unknown; `onPage`: the player has one before him;
+  // `read`: what he has read, that page last; `message`: the one that ran, which becomes the one that runs now.
   enum class Place {
     kSame,      // nothing has changed there
     kMessage,   // the page is another one, and begins again
@@ -135,29 +150,34 @@ class TobFile::Saved {
     kNext,      // the page, or the command, has gone: the text goes on with what followed
     kNowhere    // none of the files is there any more, and their pages are in no other
   };
-  Place GoOn(uint32_t sum, bool onPage, std::string_view words, int32_t& message);
+  Place GoOn(uint32_t sum, bool onPage, Surroundings read, int32_t& message);
 
  private:
   friend class TobFile;
-  explicit Saved(const TobFile& files) : files_(files) {}
+  explicit Saved(const TobFile& scenes) : scenes_(scenes) {}
   // Where a call returns to, or the story stands.
   struct Frame {
     Block file;  // null: the game has it no longer
+    std::string name;
     uint32_t offset = 0;
     int32_t message = -1;  // that goes on there
     uint32_t sum = 0;      // of the file as it was, 0 unknown
-    std::optional<PlaceTrace> trace;
-    std::optional<EarlierTrace> earlier;  // without any the save is one of the first version
+    Surroundings steps;
+    std::optional<EarlierTrace> earlier;  // the version that had these
   };
   static_assert(sizeof(PlaceTrace) == 388 && sizeof(EarlierTrace) == 88);
-  const Block& find(std::string_view name);
-  SceneMap::Found findPlace(Frame& frame);
-  Place goTo(Frame& frame, const std::string_view* words);
+  const Block& file(std::string_view name);
+  static bool isSame(const Frame& frame) {  // its file
+    return frame.file && frame.sum != 0 && frame.sum == frame.file->sum && frame.offset <= frame.file->codeSize();
+  }
+  static SceneMap::Found findIn(const Block& file, const Frame& frame);
+  const Moved& askAll(const Frame& frame, const SceneMap::Found& own);
+  Place goTo(Frame& frame, bool isPage);
 
-  const TobFile& files_;
+  const TobFile& scenes_;
   Blocks kept_;
   std::vector<Frame> frames_;           // the oldest call first; the last one is where the story stands
-  std::map<std::string, Block> found_;  // by their names in capitals
+  std::map<std::string, Block> files_;  // by their names in capitals
 };
 
 }  // namespace vn

@@ -1,0 +1,134 @@
+// Where a save goes on in the scene files as they are today.
+#include <algorithm>
+#include <span>
+
+#include "base/text.h"
+#include "platform/log.h"
+#include "scenario/nvs/tob_file.h"
+
+namespace vn {
+
+// What the game has no longer is no fault.
+const TobFile::Block& TobFile::Saved::file(std::string_view name) {
+  const std::string key = toUpper(name);
+  const auto [found, isNew] = files_.try_emplace(key);
+  const bool isThere = !name.empty() && (!scenes_.flags.loaded() || scenes_.flags.find(key) >= 0);
+  int reason = 0;
+  if (isNew && isThere) found->second = scenes_.load(name, reason);
+  return found->second;
+}
+
+void TobFile::Saved::ReadTraces(ByteReader& from) {
+  const std::span<Frame> calls = std::span(frames_).first(frames_.size() - 1);
+  frames_.back().earlier = from.read<EarlierTrace>();
+  for (Frame& frame : calls) {
+    frame.sum = from.u32();
+    frame.message = from.i32();
+    frame.earlier = from.read<EarlierTrace>();
+  }
+  const bool traced = from.left() >= frames_.size() * sizeof(PlaceTrace);
+  for (Frame& frame : frames_) {
+    if (!from.ok() || traced) frame.earlier.reset();
+    if (frame.earlier) frame.steps = frame.earlier->steps();
+    if (traced) frame.steps = from.read<PlaceTrace>().steps();
+  }
+}
+
+SceneMap::Found TobFile::Saved::findIn(const Block& file, const Frame& frame) {
+  return frame.earlier ? file->map->find(*frame.earlier) : file->map->find(frame.steps, frame.offset);
+}
+
+// It is where it fits best. The scene's name counts as much as two sentences.
+const TobFile::Moved& TobFile::Saved::askAll(const Frame& frame, const SceneMap::Found& own) {
+  constexpr int32_t kName = 8;
+  const auto isAsked = [&](const Moved& each) {
+    return each.from == frame.name && each.offset == frame.offset && each.steps == frame.steps;
+  };
+  std::vector<Moved>& known = scenes_.moved_;
+  if (const auto found = std::ranges::find_if(known, isAsked); found != known.end()) return *found;
+  Moved moved{.from = frame.name, .offset = frame.offset, .steps = frame.steps, .to = {}, .found = own};
+  for (const std::string& name : scenes_.flags.names()) {
+    if (compareIgnoringCase(name, frame.name) == 0) continue;
+    int reason = 0;
+    const Block other = scenes_.read(name, heapBlocks(), reason);
+    if (!other) continue;
+    if (frame.sum != 0 && frame.sum == checksum(other->image.bytes())) {  // only its name has changed
+      moved.to = name;
+      break;
+    }
+    const PlaceFit& best = moved.found.fit;
+    const int32_t least = frame.file ? kName : 0;
+    if (!frame.earlier && best.known && other->map->mostAround(frame.steps) - least <= best.around) continue;
+    SceneMap::Found found = findIn(other, frame);
+    found.fit.around -= least;
+    if (!found.fit.known || found.fit.worth() <= best.worth()) continue;
+    moved.found = found;
+    moved.to = name;
+  }
+  if (!moved.to.empty()) logInfo("A save's place in the scene " + frame.name + " is now in " + moved.to);
+  return known.emplace_back(std::move(moved));
+}
+
+// Where the story is in a changed file.
+TobFile::Saved::Place TobFile::Saved::goTo(Frame& frame, bool isPage) {
+  constexpr int32_t kLabel = 4;  // a name alone is nothing of a scene
+  SceneMap::Found found = frame.file ? findIn(frame.file, frame) : SceneMap::Found();
+  if (!found.fit.whole) {
+    const Moved& moved = askAll(frame, found);
+    found = moved.found;
+    if (!moved.to.empty()) frame.file = file(moved.to);
+  }
+  if (isSame(frame)) return Place::kSame;
+  if (!frame.file) return Place::kNowhere;
+  const SceneMap& map = *frame.file->map;
+  if (!found.fit.own && found.fit.around <= (frame.steps.onlyRead ? 0 : kLabel)) {
+    // Who only knows the page's words finds the page whose words are new by its number.
+    if (!isPage || !frame.steps.onlyRead || map.messageAt(map.offsetOf(frame.message)) != frame.message)
+      return Place::kNowhere;
+    found = {.offset = map.offsetOf(frame.message) + 1, .fit = {.own = true}};
+  }
+  frame.offset = found.offset;
+  frame.message = map.messageAt(frame.offset - (frame.offset > 0));
+  if (!found.fit.own) return Place::kNext;
+  if (!isPage || frame.message < 0) return Place::kText;
+  frame.offset = map.offsetOf(frame.message);
+  return map.offersChoices(frame.message) ? Place::kQuestion : Place::kMessage;
+}
+
+TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, Surroundings read, int32_t& message) {
+  const std::string name = frames_.back().name;
+  frames_.back().sum = sum;
+  frames_.back().message = message;
+  std::vector<Place> places(frames_.size());
+  for (size_t i = frames_.size(); i-- > 0;) {  // the called ones first
+    Frame& frame = frames_[i];
+    const Frame* called = i + 1 < frames_.size() ? &frames_[i + 1] : nullptr;
+    bool isPage = !called && onPage;
+    if (frame.steps.before.empty() && !frame.earlier) {
+      isPage = !called;
+      if (called && called->file) {
+        const SceneMap& map = *called->file->map;
+        while (!read.before.empty() && map.isRead(called->offset, read.before.back())) read.before.pop_back();
+        read.before.push_back(map.callTo(called->offset, called->file->name));
+        read.own = 1;
+      }
+      frame.steps = read;
+      frame.steps.onlyRead = true;
+    }
+    places[i] = isSame(frame) ? Place::kSame : goTo(frame, isPage);
+  }
+
+  // Calls return past what is gone, and when the last part is, the story goes on behind its call.
+  std::vector<Frame> left;
+  for (size_t i = 0; i < frames_.size(); ++i)
+    if (places[i] != Place::kNowhere) left.push_back(std::move(frames_[i]));
+  frames_ = std::move(left);
+  if (frames_.empty()) {
+    logError("A save does not fit: nothing of its place in the scene " + name + " is there any more");
+    return Place::kNowhere;
+  }
+  message = frames_.back().message;
+  return places.back() == Place::kNowhere ? Place::kNext : places.back();
+}
+
+}  // namespace vn
