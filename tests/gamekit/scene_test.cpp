@@ -21,6 +21,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
   const Case cases[] = {
       {endless.c_str(), "A:1: this page is too long: an empty line ends a page"},
       {"はい\n\n[Jmp \"a\"]", "A:3: there is no command 'Jmp'; is 'Jump' meant?"},
+      {"[if 1]\nはい\n[End]", "A:3: there is no command 'End'; is 'end' meant?"},
       {"[gold = 5]", "A:1: 'gold' is a variable: it changes in [script gold = 1]"},
       {"[if gold = 5]\nはい\n[end]", "A:1: '=' gives a variable a value; '==' compares"},
       {"*a\n*b\n*a", "A:3: there is a second label of that name"},
@@ -148,7 +149,7 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
     return lines;
   };
   const std::pair<const char*, const char*> cases[] = {
-      {"*sigh*\n* * *\n*", ""},  // is text
+      {"*sigh*\n* * *\n*\n*　", ""},  // is text
       {"[Return]\n???", "A.scene:2: nobody comes to this line: a [Jump] or [Return] stands before it\n"},
       {"*other\n*Sigh.\nはい", "A.scene:2: no scene names the label 'Sigh.'; \\* is a *\n"},
       {"*Sigh.\nはい\n[Jump answer]", ""},
@@ -160,7 +161,7 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
       {"[if answer]\n[Return]\n[end]\nはい", ""},
       {"*other\n? 右 -> other\n？ 左 -> other\nはい",
        "A.scene:4: nobody comes to this line: each of the choices before it leads elsewhere\n"},
-      {"*other\n? 右 -> other\n? 左\nはい", ""},
+      {"*other　\n? 右 -> other　\n? 左\nはい", ""},
       {"*other\n? 右 → other\n? 左 => other\n? 駅→港\nはい",
        "A.scene:2: the label stands behind ->, as in ? 右 -> other\n"
        "A.scene:3: the label stands behind ->, as in ? 右 -> other\n"},

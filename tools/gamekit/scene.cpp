@@ -163,13 +163,22 @@ class SceneMaker : SceneCode {
 
   // Prose has lines such as "* * *" and "*sigh* I know."
   static bool isLabel(std::string_view line) {
-    return line.starts_with('*') && line.size() > 1 && line.find('*', 1) == line.npos;
+    return line.starts_with('*') && !labelIn(line.substr(1)).empty() && line.find('*', 1) == line.npos;
+  }
+
+  // Without the blanks around it, of which nobody sees a wide one at the end of a line.
+  static std::string labelIn(std::string_view text) {
+    constexpr std::string_view kWide = "　";
+    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+    while (text.ends_with(kWide) || text.ends_with(' ') || text.ends_with('\t'))
+      text.remove_suffix(text.ends_with(kWide) ? kWide.size() : 1);
+    return std::string(text);
   }
 
   void label(const std::string& line, size_t begin) {
     checkCharacters(place_, line, begin, line.size());
     endPage();
-    const std::string name(line.substr(line.find_first_not_of(" \t", begin + 1)));
+    const std::string name = labelIn(line.substr(begin + 1));
     const uint32_t label = labelOf(name, false);
     if (places_[label] != kNowhere) place_.fail("there is a second label of that name");
     page_ = {};
@@ -464,7 +473,7 @@ class SceneMaker : SceneCode {
     if (arrow == line.size()) checkArrow(text);
     if (pending_.size() == kMostChoices) place_.fail("there are at most 8 choices");
     pending_.push_back(
-        {.place = place_, .text = text, .label = arrow == line.size() ? "" : trimmed(line.substr(arrow + 2))});
+        {.place = place_, .text = text, .label = arrow == line.size() ? "" : labelIn(line.substr(arrow + 2))});
   }
 
   // Other arrows are text, but before a label they are meant as one.
@@ -532,7 +541,7 @@ class SceneMaker : SceneCode {
     const std::optional<uint32_t> operation = findOperation(name);
     if (!operation && project_.variableIndex(name) >= 0)
       place_.fail("'" + name + "' is a variable: it changes in [script " + name + " = 1]");
-    if (!operation && findCommand(name) >= 0)
+    if (!operation && findCommand(name) >= 0 && name != "End")  // [end] is meant
       place_.fail("'" + name + "' is a command of scripts: [script " + name + "(...)]");
     if (!operation) {
       Guess guess(name);
