@@ -406,7 +406,7 @@ TEST_F(SdlWindowTest, QuestionsAreAnsweredByMouseAndKeyboardOverThePicture) {
           std::to_string((button.left + button.right) / 2) + ' ' + std::to_string(button.bottom - 6);
       // A double click answers one question, and is nothing to the game behind it.
       screen_.act(*c.keys ? std::string("key ") + c.keys
-                          : "mousemove " + middle + " sleep 0.3 click --repeat 2 --delay 100 1");
+                          : "mousemove " + middle + " sleep 0.3 click --repeat 2 --delay 0 1");
     });
     BoxRequest request;
     request.title = sjis("確認");
