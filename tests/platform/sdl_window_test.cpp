@@ -174,6 +174,7 @@ TEST_F(SdlDesktopTest, FollowsTheDesktopToTheFullScreenAndBack) {
   desktop_->pressFullScreenKey();
   EXPECT_TRUE(becomes(false));
   for (const WindowEvent& event : window().takeEvents()) EXPECT_NE(event.kind, WindowEvent::kResized);
+  EXPECT_EQ(desktop_->screenRequests(), 2) << "one that comes late could undo the next press of the key";
 }
 
 TEST_F(SdlDesktopTest, AltOpensTheMenuUnlessItWasMeantForTheDesktop) {

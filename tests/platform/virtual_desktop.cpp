@@ -197,6 +197,7 @@ void VirtualDesktop::run() {
         if (which == static_cast<long>(state.atom("_NET_WM_STATE_ABOVE"))) above_ = on;
         if (which != static_cast<long>(state.atom("_NET_WM_STATE_FULLSCREEN"))) continue;
         state.cover(on);
+        ++screenRequests_;
       }
     }
     XSizeHints hints{};

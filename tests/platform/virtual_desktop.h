@@ -23,7 +23,8 @@ class VirtualDesktop {
   Rect frame() const;  // of the newest window, with its title bar
   bool above() const { return above_; }
   bool resizable() const { return resizable_; }
-  void goToOtherWorkspace();  // the window is hidden until somebody asks for it
+  int screenRequests() const { return screenRequests_; }  // to give the whole screen or take it back
+  void goToOtherWorkspace();                              // the window is hidden until somebody asks for it
   bool hidden() const { return hidden_; }
   // What it covers with full screens, and has room for. The server and SDL know nothing of it.
   void changeScreen(Size size);
@@ -38,6 +39,7 @@ class VirtualDesktop {
 
   std::unique_ptr<State> state_;
   std::atomic<bool> ending_ = false, above_ = false, hidden_ = false, resizable_ = false;
+  std::atomic<int> screenRequests_ = 0;
   std::thread thread_;
 };
 

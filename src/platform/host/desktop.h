@@ -50,6 +50,9 @@ void letGoOfMouse(SDL_Window* window);
 bool desktopManages(SDL_Window* window);
 bool hasWholeScreen(SDL_Window* window);
 void giveWholeScreen(SDL_Window* window, bool yes);  // comes true in the desktop's own time, or never
+// Some desktops refuse the whole screen to a window of a fixed size, or give it only the corner. SDL fixes the size
+// again with the next one that it sets.
+void allowAnySize(SDL_Window* window);
 // In front of all others and with the keyboard, from wherever it is. SDL would wait for a window that lies on another
 // workspace, for ever.
 void activateWindow(SDL_Window* window);

@@ -270,13 +270,14 @@ void SdlWindow::leaveFullScreen() {
   fit(windowedPosition_);
 }
 
+// Asks the desktop for nothing that it has done already: that could undo the player's next press.
 void SdlWindow::followScreenMode() {
   SDL_Window* const window = screen_->window();
   const bool full = desktopManages(window) ? hasWholeScreen(window) : fullScreen();
   if (full == fullScreen()) return;
   if (full) {
     changeScreenMode(true);
-    giveWholeScreen(window, true);  // all of it, also to a window of a fixed size
+    allowAnySize(window);
   } else {
     leaveFullScreen();
   }

@@ -151,7 +151,7 @@ bool coverMonitor(SDL_Window* window, const Rect& bounds) {
 
 void uncoverMonitor(SDL_Window* window, Size size) {
   if (desktopManages(window)) {
-    giveWholeScreen(window, false);
+    if (hasWholeScreen(window)) giveWholeScreen(window, false);
     waitForDesktopTo([&] { return !hasWholeScreen(window); }, window);
   }
   if (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) unmaximise(window);  // the desktop's keys may have done that

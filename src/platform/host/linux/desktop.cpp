@@ -239,19 +239,22 @@ bool hasWholeScreen(SDL_Window* window) {
   return false;
 }
 
-void giveWholeScreen(SDL_Window* window, bool yes) {
+void allowAnySize(SDL_Window* window) {
   const std::optional<XWindow> on = onX(window);
-  if (!on) {
+  XSizeHints limits{};
+  long given;
+  if (!on || !XGetWMNormalHints(on->desktop, on->id, &limits, &given)) return;
+  limits.flags &= ~(PMinSize | PMaxSize);
+  XSetWMNormalHints(on->desktop, on->id, &limits);
+  XFlush(on->desktop);
+}
+
+void giveWholeScreen(SDL_Window* window, bool yes) {
+  if (!onX(window)) {
     SDL_SetWindowFullscreen(window, yes ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
     return;
   }
-  // Some desktops refuse it to a window of a fixed size. SDL fixes it again with the next size that it sets.
-  XSizeHints limits{};
-  long given;
-  if (yes && XGetWMNormalHints(on->desktop, on->id, &limits, &given)) {
-    limits.flags &= ~(PMinSize | PMaxSize);
-    XSetWMNormalHints(on->desktop, on->id, &limits);
-  }
+  if (yes) allowAnySize(window);
   askDesktop(window, kState, {yes}, kFullScreen);
 }
 
