@@ -441,6 +441,24 @@ TEST_F(SdlWindowTest, AQuestionBehindAPageIsAnsweredWhenItWasSeen) {
   player.join();
 }
 
+// As the second half of a double click, when something slow lies between two questions.
+TEST_F(SdlWindowTest, AClickFromBeforeAQuestionIsNoAnswer) {
+  openWithPicture({640, 480});
+  BoxRequest request;
+  request.text = sjis("消しますか");
+  request.buttons = Buttons::kYesNo;
+  std::thread player([&] {
+    const Rect button = screen_.waitForColor(kMarkedButton);
+    screen_.act("mousemove " + std::to_string((button.left + button.right) / 2) + ' ' +
+                std::to_string(button.bottom - 6) + " sleep 0.3 click 1 sleep 0.3 click 1");
+  });
+  EXPECT_TRUE(dialogs().box(request));
+  player.join();
+  player = std::thread([&] { screen_.act("sleep 0.3 key Escape"); });
+  EXPECT_FALSE(dialogs().box(request));
+  player.join();
+}
+
 TEST_F(SdlWindowTest, TextIsWrittenBeforeThereIsAWindow) {
   std::thread player([&] {
     screen_.waitForColor(kMarkedButton);

@@ -58,6 +58,9 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
     const ImVec2 place = pointer();
     SDL_WarpMouseInWindow(screen_->window(), static_cast<int>(place.x), static_cast<int>(place.y));
   }
+  // Whoever has clicked by now, while the program was busy, meant what stood there before.
+  SDL_PumpEvents();
+  SDL_FlushEvent(SDL_MOUSEBUTTONDOWN);
   while (!answered()) {
     // Only here, since it forgets texts that have come and wait for their turn.
     if (!ui_.wantsText() && SDL_IsTextInputActive()) SDL_StopTextInput();
