@@ -459,6 +459,37 @@ TEST_F(SdlWindowTest, AClickFromBeforeAQuestionIsNoAnswer) {
   player.join();
 }
 
+// The desktop has had the first click, on the window's cross, and the question leads the pointer to its first button.
+TEST_F(SdlWindowTest, ADoubleClickOnTheCrossDoesNotAnswerTheQuestion) {
+  openWithPicture({640, 480});
+  BoxRequest request;
+  request.text = sjis("終了しますか");
+  request.buttons = Buttons::kYesNo;
+  Point button;
+  const auto click = [&](uint32_t type) {
+    SDL_Event event{};
+    event.button = {.type = type, .windowID = windowId(), .button = SDL_BUTTON_LEFT, .x = button.x, .y = button.y};
+    SDL_PushEvent(&event);
+  };
+  for (const bool leads : {false, true}) {  // first to see where the button is
+    std::thread player([&] {
+      if (leads) {
+        EXPECT_TRUE(screen_.waitFor([&] { return dialogs().open(); }));
+        click(SDL_MOUSEBUTTONDOWN);
+        click(SDL_MOUSEBUTTONUP);
+      } else {
+        const Rect place = screen_.waitForColor(kMarkedButton);
+        SDL_GetWindowPosition(SDL_GetWindowFromID(windowId()), &button.x, &button.y);
+        button = {place.left + 4 - button.x, place.top + 4 - button.y};
+      }
+      screen_.act("sleep 0.1 key Escape");
+    });
+    request.movePointer = leads;
+    EXPECT_FALSE(dialogs().box(request));
+    player.join();
+  }
+}
+
 TEST_F(SdlWindowTest, TextIsWrittenBeforeThereIsAWindow) {
   std::thread player([&] {
     screen_.waitForColor(kMarkedButton);

@@ -57,6 +57,7 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
   if (pointer) {
     const ImVec2 place = pointer();
     SDL_WarpMouseInWindow(screen_->window(), static_cast<int>(place.x), static_cast<int>(place.y));
+    window_.clicks.changeLate(SDL_GetTicks());  // the first half may have been for the cross in the desktop's frame
   }
   // Whoever has clicked by now, while the program was busy, meant what stood there before.
   SDL_PumpEvents();

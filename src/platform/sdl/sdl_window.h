@@ -91,6 +91,7 @@ class SdlWindow final : public Window {
   bool sessionEnded() const { return sessionEnded_; }
   void beginModal(Modal& modal);
   void endModal(Modal& modal);
+  DoubleClick clicks;
   void redraw() { stale_ = true; }
   std::function<bool()> closing;  // as Dialogs::setClosing
   void askToClose();              // when the player wants it: an open dialog looks after each pump
@@ -171,7 +172,6 @@ class SdlWindow final : public Window {
   std::bitset<256> heldKeys_;
   std::bitset<3> heldButtons_;
   std::vector<std::string> dropped_;
-  DoubleClick clicks_;
   std::optional<std::pair<Point, Point>> warped_;  // where in the client area, and the pixel that it stands for
 
   Picture picture_;           // any thread

@@ -168,7 +168,7 @@ void SdlWindow::writeComposed() {
 
 void SdlWindow::dispatch(const SDL_Event& event) {
   if (!composed_.passes(event)) return;
-  if (event.type == SDL_MOUSEBUTTONDOWN && clicks_.isSecond(event.button.timestamp)) return;
+  if (event.type == SDL_MOUSEBUTTONDOWN && clicks.isSecond(event.button.timestamp)) return;
   if (takesKeyboard(event)) writeComposed();
   switch (event.type) {
     case SDL_QUIT:
@@ -368,7 +368,7 @@ void SdlWindow::followMenu() {
     if (modals_.empty()) above ? cursors_.lend(Cursor::kArrow) : cursors_.takeBack();
   }
   if (!changed) return;
-  clicks_.change();
+  clicks.change();
   if (open) releaseInput();
   movedTo(at);
 }
@@ -477,7 +477,7 @@ void SdlWindow::beginModal(Modal& modal) {
   followMenu();
   releaseInput();
   modals_.push_back(&modal);
-  clicks_.change();
+  clicks.change();
   cursors_.lend(Cursor::kArrow);
   followPointer();
 }
@@ -491,7 +491,7 @@ void SdlWindow::followPointer() {
 
 void SdlWindow::endModal(Modal& modal) {
   std::erase(modals_, &modal);
-  clicks_.change();
+  clicks.change();
   stale_ = true;
   if (!modals_.empty()) return;
   cursors_.takeBack();
