@@ -17,7 +17,10 @@ class AnswerPause {
   bool holds() const { return left() > 0; }
 
  private:
-  uint32_t left() const { return now() - since_ < length_ ? length_ - (now() - since_) : 0; }
+  uint32_t left() const {
+    const uint32_t passed = now() - since_;
+    return passed < length_ ? length_ - passed : 0;
+  }
   void begin(uint32_t atLeast) {
     length_ = std::max(left(), atLeast);
     since_ = now();
