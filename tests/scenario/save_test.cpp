@@ -396,6 +396,15 @@ TEST_F(UpdateTest, AScenesNameMayChange) {
        "頁3。",
        {{"A", pages("頁", 1, 2) + begin("B")}, {"B", pages("頁", 3, 5)}},
        "頁3。 頁4。 頁5。 "},
+      // Cut within the passage that both routes have.
+      {{{"A", begin("TARO")}, {"HANAKO", route("花", 100)}, {"TARO", route("太", 10)}, {"END", end}},
+       "共5。",
+       {{"A", begin("TARO")},
+        {"HANAKO", route("花", 100)},
+        {"TARO", pages("太", 1, 3) + pages("共", 1, 6) + begin("REST")},
+        {"REST", pages("共", 7, 10) + "[script gold += 10]\n太終。\n\n" + toEnd},
+        {"END", end}},
+       "共5。 共6。 共7。 共8。 共9。 共10。 太終。 17 "},
       // A word is mended on one of the two routes.
       {{{"A", begin("TARO")}, {"HANAKO", route("花", 100)}, {"TARO", route("太", 10)}, {"END", end}},
        "共5。",

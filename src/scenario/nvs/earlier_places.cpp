@@ -38,25 +38,29 @@ uint32_t SceneMap::textSum(int32_t message) const {
   return std::max(checksum(asBytes(text)), 2u);
 }
 
-constexpr uint32_t kFileEnd = 1;
+constexpr SceneStep kFileEnd = makeStep(kLabelStep, 1);
 
 Surroundings EarlierTrace::steps() const {
   const auto known = [](auto from, auto to) {
     SceneSteps steps;
     for (; from != to; ++from)
-      if (*from != 0) steps.push_back(makeStep(kTextStep, *from));
+      if (*from != 0) steps.push_back(*from == 1 ? kFileEnd : makeStep(kTextStep, *from));
     return steps;
   };
   const auto behind = texts.begin() + kAround + 1;
   return {known(texts.begin(), behind), known(behind, texts.end()), 1};
 }
 
+SceneSteps SceneMap::textSteps() const {
+  SceneSteps steps{kFileEnd};
+  for (size_t i = 0; i < messages_.size(); ++i) steps.push_back(makeStep(kTextStep, textSum(static_cast<int32_t>(i))));
+  steps.push_back(kFileEnd);
+  return steps;
+}
+
 // First the message, then the command in it.
 SceneMap::Found SceneMap::find(const EarlierTrace& trace) const {
-  const auto count = static_cast<int32_t>(messages_.size());
-  SceneSteps now{makeStep(kTextStep, kFileEnd)};
-  for (int32_t i = 0; i < count; ++i) now.push_back(makeStep(kTextStep, textSum(i)));
-  now.push_back(makeStep(kTextStep, kFileEnd));
+  const SceneSteps now = textSteps();
   std::vector<uint32_t> numbers(now.size());
   std::iota(numbers.begin(), numbers.end(), 0);
   Found found{.fit = FitPlace(trace.steps(), now, numbers, std::max(trace.message, -1) + 1)};

@@ -11,7 +11,6 @@ namespace {
 
 // What is new or gone between others costs this, however much it is. A page in other words is rather the same one.
 constexpr int32_t kNew = 2, kGone = 3;
-constexpr int32_t kEnough = 16;  // four sentences: less may stand anywhere
 
 // What the player reads, and what is done, tells more than pictures and sounds.
 int32_t weightOf(SceneStep step) {
@@ -59,8 +58,35 @@ int32_t weightOf(const SceneSteps& steps) {
                          [](int32_t sum, SceneStep step) { return sum + weightOf(step); });
 }
 
-SceneSteps withoutOwn(const Surroundings& old) {
-  return {old.before.begin(), old.before.end() - static_cast<ptrdiff_t>(std::min(old.own, old.before.size()))};
+bool beginsPart(SceneStep step) { return (step & 0xFF) == kLabelStep; }
+
+// How much stands around a place, when there is nothing else up to where its part begins and ends, or else 0. A scene
+// that was cut in two has not changed so far: the rest is elsewhere.
+int32_t aroundUnchanged(const Surroundings& old, const SceneSteps& now, size_t place) {
+  int32_t around = 0;
+  const auto follow = [&](auto step, auto end, auto then, auto thenEnd) {
+    for (; step != end && then != thenEnd && *step == *then; ++step, ++then) {
+      around += weightOf(*step);
+      if (beginsPart(*step)) return true;
+    }
+    return step == end || then == thenEnd || beginsPart(*step) || beginsPart(*then);
+  };
+  const auto here = now.begin() + static_cast<ptrdiff_t>(place);
+  const bool isSame = follow(std::make_reverse_iterator(here), now.rend(), old.before.rbegin(), old.before.rend()) &&
+                      follow(here, now.end(), old.behind.begin(), old.behind.end());
+  return isSame ? around : 0;
+}
+
+int32_t enoughOf(const Surroundings& old) {
+  constexpr int32_t kEnough = 16;  // four sentences: less may stand anywhere
+  const size_t own = std::min(old.own, old.before.size());
+  const SceneSteps page(old.before.end() - static_cast<ptrdiff_t>(own), old.before.end());
+  return std::min(kEnough, old.onlyRead ? weightOf(page) : (weightOf(old.before) + weightOf(old.behind)) / 2);
+}
+
+bool isUnchanged(const Surroundings& old, const SceneSteps& now, size_t place) {
+  const bool isThere = place > 0 && !old.before.empty() && now[place - 1] == old.before.back();
+  return isThere && !old.onlyRead && aroundUnchanged(old, now, place) >= enoughOf(old);
 }
 
 }  // namespace
@@ -70,9 +96,7 @@ PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vec
   const auto& [before, behind, own, onlyRead] = old;
   const Fits left = fitBefore(before, now);
   const std::vector<int32_t> right = fitBefore({behind.rbegin(), behind.rend()}, {now.rbegin(), now.rend()}).best;
-  const SceneSteps others = withoutOwn(old);
-  const int32_t whole = weightOf(before) + weightOf(behind),
-                enough = std::min(kEnough, onlyRead ? whole - weightOf(others) : whole / 2);
+  const int32_t whole = weightOf(before) + weightOf(behind), enough = enoughOf(old);
   const auto away = [&](size_t place) {
     const uint32_t there = place > 0 ? offsets[place - 1] : 0;
     return std::max(there, offset) - std::min(there, offset);
@@ -81,20 +105,25 @@ PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vec
   for (size_t i = 0; i <= now.size(); ++i) {
     const int32_t onRight = right[now.size() - i];
     const bool isBetween = !onlyRead && left.close[i] > 0 && (onRight > 0 || behind.empty());
-    PlaceFit each{.behind = i, .around = left.close[i] + onRight};
-    each.known = (left.same[i] || isBetween) && each.around >= enough;
+    PlaceFit each{.behind = i, .whole = isUnchanged(old, now, i), .around = left.close[i] + onRight};
+    each.known = each.whole || ((left.same[i] || isBetween) && each.around >= enough);
+    if (each.whole) each.around = std::max(each.around, whole - weightOf(before[0]));  // its part's label
     if (each.worth() > found.worth() || (each.worth() == found.worth() && away(i) < away(found.behind))) found = each;
   }
-  found.own = left.close[found.behind] > std::max(0, fitBefore(others, now).goneBehind[found.behind]);
-  found.whole = onlyRead ? left.same[found.behind] : found.around == whole;
+  const SceneSteps others(before.begin(), before.end() - static_cast<ptrdiff_t>(std::min(own, before.size())));
+  found.own = left.same[found.behind] ||
+              left.close[found.behind] > std::max(0, fitBefore(others, now).goneBehind[found.behind]);
+  if (onlyRead) found.whole = left.same[found.behind];  // more cannot be told
   return found;
 }
 
 int32_t MostAround(const Surroundings& old, const SceneSteps& now) {
   SceneSteps missing = old.before;
   missing.insert(missing.end(), old.behind.begin(), old.behind.end());
-  std::ranges::sort(missing);
   const int32_t whole = weightOf(missing);
+  for (size_t i = 1; i <= now.size(); ++i)
+    if (isUnchanged(old, now, i)) return whole;
+  std::ranges::sort(missing);
   for (const SceneStep step : now) {
     const auto same = std::ranges::equal_range(missing, step);
     missing.erase(same.begin(), same.end());

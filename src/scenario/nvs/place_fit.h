@@ -27,15 +27,14 @@ struct PlaceFit {
   size_t behind = 0;   // so many of the steps
   bool own = false;    // one of those that the place belonged to is left, perhaps in other words
   bool known = false;  // the last one is, or else what stood on both sides, and enough of the others
-  bool whole = false;  // everything is
-  int32_t around = 0;  // how much, by its weight, less what has changed
+  bool whole = false;  // nothing has changed around it
+  int32_t around = 0;  // how much of it is there, by its weight, less what has changed
 
   std::pair<bool, int32_t> worth() const { return {known, around}; }  // the place is where this is most
 };
 // Where it fits equally well, the place nearest to `offset` wins; `offsets` tell where each step ends.
 PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vector<uint32_t>& offsets,
                   uint32_t offset);
-// The most that any place there can have around it: this is told much faster.
-int32_t MostAround(const Surroundings& old, const SceneSteps& now);
+int32_t MostAround(const Surroundings& old, const SceneSteps& now);  // that a place there can have; told much faster
 
 }  // namespace vn

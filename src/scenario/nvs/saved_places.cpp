@@ -1,4 +1,6 @@
-// Where a save goes on in the scene files as they are today.
+// Where a save goes on in the scene files as they are today: in its own scene, when nothing has changed around the
+// place. Otherwise all scenes are asked, and it goes on where the page's last words are left, or else what stood on
+// both sides of it, with the most of the rest around them.
 #include <algorithm>
 #include <span>
 
@@ -38,29 +40,37 @@ SceneMap::Found TobFile::Saved::findIn(const Block& file, const Frame& frame) {
   return frame.earlier ? file->map->find(*frame.earlier) : file->map->find(frame.steps, frame.offset);
 }
 
-// It is where it fits best. The scene's name counts as much as two sentences.
 const TobFile::Moved& TobFile::Saved::askAll(const Frame& frame, const SceneMap::Found& own) {
-  constexpr int32_t kName = 8;
+  const int32_t nameWorth = frame.file ? 8 : 0;  // two sentences: a word may be mended in one of two scenes
+  std::vector<Moved>& known = scenes_.moved_;
   const auto isAsked = [&](const Moved& each) {
     return each.from == frame.name && each.offset == frame.offset && each.steps == frame.steps;
   };
-  std::vector<Moved>& known = scenes_.moved_;
   if (const auto found = std::ranges::find_if(known, isAsked); found != known.end()) return *found;
   Moved moved{.from = frame.name, .offset = frame.offset, .steps = frame.steps, .to = {}, .found = own};
+
+  int reason = 0;
+  std::vector<std::pair<int32_t, std::string>> scenes;  // with the most that each can have around the place
   for (const std::string& name : scenes_.flags.names()) {
     if (compareIgnoringCase(name, frame.name) == 0) continue;
-    int reason = 0;
-    const Block other = scenes_.read(name, heapBlocks(), reason);
-    if (!other) continue;
-    if (frame.sum != 0 && frame.sum == checksum(other->image.bytes())) {  // only its name has changed
+    const Block file = scenes_.read(name, heapBlocks(), reason);
+    if (!file) continue;
+    if (frame.sum != 0 && frame.sum == checksum(file->image.bytes())) {  // only its name has changed
       moved.to = name;
+      scenes.clear();
       break;
     }
+    scenes.emplace_back(frame.earlier ? file->map->mostAround(*frame.earlier) : file->map->mostAround(frame.steps),
+                        name);
+  }
+  std::ranges::stable_sort(scenes, std::greater(), &std::pair<int32_t, std::string>::first);
+  for (const auto& [most, name] : scenes) {
     const PlaceFit& best = moved.found.fit;
-    const int32_t least = frame.file ? kName : 0;
-    if (!frame.earlier && best.known && other->map->mostAround(frame.steps) - least <= best.around) continue;
-    SceneMap::Found found = findIn(other, frame);
-    found.fit.around -= least;
+    if (most == 0 || (best.known && most - nameWorth <= best.around)) break;
+    const Block file = scenes_.read(name, heapBlocks(), reason);
+    if (!file) continue;
+    SceneMap::Found found = findIn(file, frame);
+    found.fit.around -= nameWorth;
     if (!found.fit.known || found.fit.worth() <= best.worth()) continue;
     moved.found = found;
     moved.to = name;
@@ -83,9 +93,10 @@ TobFile::Saved::Place TobFile::Saved::goTo(Frame& frame, bool isPage) {
   const SceneMap& map = *frame.file->map;
   if (!found.fit.own && found.fit.around <= (frame.steps.onlyRead ? 0 : kLabel)) {
     // Who only knows the page's words finds the page whose words are new by its number.
-    if (!isPage || !frame.steps.onlyRead || map.messageAt(map.offsetOf(frame.message)) != frame.message)
+    const uint32_t page = map.offsetOf(frame.message);
+    if (!isPage || !frame.steps.onlyRead || frame.message < 0 || map.messageAt(page) != frame.message)
       return Place::kNowhere;
-    found = {.offset = map.offsetOf(frame.message) + 1, .fit = {.own = true}};
+    found = {.offset = page + 1, .fit = {.own = true}};
   }
   frame.offset = found.offset;
   frame.message = map.messageAt(frame.offset - (frame.offset > 0));
@@ -103,18 +114,14 @@ TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, Surroundin
   for (size_t i = frames_.size(); i-- > 0;) {  // the called ones first
     Frame& frame = frames_[i];
     const Frame* called = i + 1 < frames_.size() ? &frames_[i + 1] : nullptr;
-    bool isPage = !called && onPage;
-    if (frame.steps.before.empty() && !frame.earlier) {
-      isPage = !called;
-      if (called && called->file) {
-        const SceneMap& map = *called->file->map;
-        while (!read.before.empty() && map.isRead(called->offset, read.before.back())) read.before.pop_back();
-        read.before.push_back(map.callTo(called->offset, called->file->name));
-        read.own = 1;
-      }
-      frame.steps = read;
-      frame.steps.onlyRead = true;
+    const bool onlyRead = frame.steps.before.empty() && !frame.earlier;  // a save of the first version
+    if (onlyRead && called && called->file) {
+      read.before = called->file->map->readBeforeCall(std::move(read.before), called->offset, called->file->name);
+      read.own = 1;
     }
+    if (onlyRead) frame.steps = read;
+    frame.steps.onlyRead = onlyRead;
+    const bool isPage = !called && (onPage || onlyRead);
     places[i] = isSame(frame) ? Place::kSame : goTo(frame, isPage);
   }
 

@@ -172,22 +172,20 @@ SceneMap::Found SceneMap::find(const Surroundings& old, uint32_t offset) const {
   return found;
 }
 
-bool SceneMap::isRead(uint32_t offset, SceneStep step) const {
-  const size_t place = std::ranges::upper_bound(steps_.ends, offset) - steps_.ends.begin();
-  const auto part = steps_.sums.begin() + static_cast<ptrdiff_t>(steps_.parts[place - 1]);
-  return std::find(part, steps_.sums.begin() + static_cast<ptrdiff_t>(place), step) !=
-         steps_.sums.begin() + static_cast<ptrdiff_t>(place);
-}
+SceneSteps SceneMap::readBeforeCall(SceneSteps read, uint32_t offset, std::string_view name) const {
+  const auto place = std::ranges::upper_bound(steps_.ends, offset);
+  const size_t part = steps_.parts[place - steps_.ends.begin() - 1];
+  const SceneSteps there(steps_.sums.begin() + static_cast<ptrdiff_t>(part),
+                         steps_.sums.begin() + (place - steps_.ends.begin()));
+  while (!read.empty() && std::ranges::find(there, read.back()) != there.end()) read.pop_back();
 
-SceneStep SceneMap::callTo(uint32_t offset, std::string_view name) const {
   constexpr uint8_t kCall = sceneOperation("Call");
-  const size_t place = std::ranges::upper_bound(steps_.ends, offset) - steps_.ends.begin();
-  if (const size_t part = steps_.parts[place - 1]; part > 0) return steps_.sums[part] - kLabelStep + kCall;
-  ByteWriter words;  // as in wordsOf, without a label
-  words.u8(0);
-  words.u32(0);
-  words.text(name);
-  return makeStep(kCall, checksum(words.data()));
+  ByteWriter file;  // as in wordsOf, without a label
+  file.u8(0);
+  file.u32(0);
+  file.text(name);
+  read.push_back(part > 0 ? there[0] - kLabelStep + kCall : makeStep(kCall, checksum(file.data())));
+  return read;
 }
 
 }  // namespace vn

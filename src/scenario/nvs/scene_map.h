@@ -3,7 +3,6 @@
 #pragma once
 
 #include <array>
-#include <span>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -58,11 +57,11 @@ class SceneMap {
   Found find(const Surroundings& old, uint32_t offset) const;
   int32_t mostAround(const Surroundings& old) const { return MostAround(old, steps_.sums); }
   Found find(const EarlierTrace& trace) const;  // earlier_places.cpp
+  int32_t mostAround(const EarlierTrace& trace) const { return MostAround(trace.steps(), textSteps()); }
 
-  // --- For saves of the first versions, which only know what was read before a place. `called`: of the part that it
-  // lies in, also the call that leads there.
-  bool isRead(uint32_t offset, SceneStep step) const;  // in the part of that place, before it
-  SceneStep callTo(uint32_t offset, std::string_view name) const;
+  // For saves of the first versions, which only know what the player has read: without what he read in the part of that
+  // place, and with the call that leads there. `name`: the file's.
+  SceneSteps readBeforeCall(SceneSteps read, uint32_t offset, std::string_view name) const;
 
  private:
   struct Steps {
@@ -77,6 +76,7 @@ class SceneMap {
   template <class Visit>
   void look(uint32_t from, uint32_t to, Visit visit) const;  // at all that stands there
   uint32_t textSum(int32_t message) const;
+  SceneSteps textSteps() const;
   uint32_t targetOf(const SceneScan& call) const;
 
   const ByteView text_;
