@@ -405,6 +405,19 @@ TEST_F(UpdateTest, AScenesNameMayChange) {
         {"REST", pages("共", 7, 10) + "[script gold += 10]\n太終。\n\n" + toEnd},
         {"END", end}},
        "共5。 共6。 共7。 共8。 共9。 共10。 太終。 17 "},
+      // Little is left around the last page, and what was done for it is not done again.
+      {{{"A", "一。\n\n[script gold += 1]\n二。\n\n三。\n\n[script gold += 10]\n四。\n\n" + end}},
+       "四。",
+       {{"A", "一。\n\n[script gold += 1]\n二。\n\n" + begin("B")},
+        {"B", "三。\n\n[script gold += 10]\n四。\n\n" + end}},
+       "四。 18 "},
+      // The first page of a called scene gets other words, and the scene another name.
+      {{{"A", "一。\n\n[Call _, \"INN\"]\n二。" + end},
+        {"INN", "いらっしゃい。\n\n[script gold += 10]\n宿一。\n\n宿二。\n\n[Return]"}},
+       "いらっしゃい。",
+       {{"A", "一。\n\n[Call _, \"LODGE\"]\n二。" + end},
+        {"LODGE", "ようこそ。\n\n[script gold += 10]\n宿一。\n\n宿二。\n\n[Return]"}},
+       "ようこそ。 宿一。 宿二。 二。17 "},
       // A word is mended on one of the two routes.
       {{{"A", begin("TARO")}, {"HANAKO", route("花", 100)}, {"TARO", route("太", 10)}, {"END", end}},
        "共5。",

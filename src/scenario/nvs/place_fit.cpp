@@ -63,6 +63,8 @@ bool beginsPart(SceneStep step) { return (step & 0xFF) == kLabelStep; }
 // How much stands around a place, when there is nothing else up to where its part begins and ends, or else 0. A scene
 // that was cut in two has not changed so far: the rest is elsewhere.
 int32_t aroundUnchanged(const Surroundings& old, const SceneSteps& now, size_t place) {
+  const bool isThere = place > 0 && !old.before.empty() && now[place - 1] == old.before.back();
+  if (!isThere || old.onlyRead) return 0;
   int32_t around = 0;
   const auto follow = [&](auto step, auto end, auto then, auto thenEnd) {
     for (; step != end && then != thenEnd && *step == *then; ++step, ++then) {
@@ -81,12 +83,18 @@ int32_t enoughOf(const Surroundings& old) {
   constexpr int32_t kEnough = 16;  // four sentences: less may stand anywhere
   const size_t own = std::min(old.own, old.before.size());
   const SceneSteps page(old.before.end() - static_cast<ptrdiff_t>(own), old.before.end());
-  return std::min(kEnough, old.onlyRead ? weightOf(page) : (weightOf(old.before) + weightOf(old.behind)) / 2);
+  if (old.onlyRead) return std::min(kEnough, weightOf(page));
+  const bool hasLabel = !old.before.empty() && beginsPart(old.before[0]);  // which a part with another name cannot have
+  const int32_t whole = weightOf(old.before) + weightOf(old.behind) - (hasLabel ? weightOf(old.before[0]) : 0);
+  return std::clamp(whole / 2, 1, kEnough);
 }
 
-bool isUnchanged(const Surroundings& old, const SceneSteps& now, size_t place) {
-  const bool isThere = place > 0 && !old.before.empty() && now[place - 1] == old.before.back();
-  return isThere && !old.onlyRead && aroundUnchanged(old, now, place) >= enoughOf(old);
+// Before the first page of a part there is only the label. When both have other words, the page is known by that.
+bool beginsPartAsBefore(const Surroundings& old, const SceneSteps& now, size_t place) {
+  const size_t size = old.before.size();
+  if (old.own == 0 || size != old.own + 1 || place < size || !beginsPart(old.before[0])) return false;
+  return std::equal(old.before.begin(), old.before.end(), now.begin() + static_cast<ptrdiff_t>(place - size),
+                    [](SceneStep step, SceneStep then) { return (step & 0xFF) == (then & 0xFF); });
 }
 
 }  // namespace
@@ -101,17 +109,19 @@ PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vec
     const uint32_t there = place > 0 ? offsets[place - 1] : 0;
     return std::max(there, offset) - std::min(there, offset);
   };
+  constexpr int32_t kEnoughAlone = 8;  // two sentences, where their part has no others
   PlaceFit found{.around = -1};
   for (size_t i = 0; i <= now.size(); ++i) {
-    const int32_t onRight = right[now.size() - i];
-    const bool isBetween = !onlyRead && left.close[i] > 0 && (onRight > 0 || behind.empty());
-    PlaceFit each{.behind = i, .whole = isUnchanged(old, now, i), .around = left.close[i] + onRight};
-    each.known = each.whole || ((left.same[i] || isBetween) && each.around >= enough);
+    const int32_t onRight = right[now.size() - i], unchanged = aroundUnchanged(old, now, i);
+    const bool isBehind = left.close[i] > 0 || beginsPartAsBefore(old, now, i);
+    const bool isBetween = !onlyRead && isBehind && (onRight > 0 || behind.empty());
+    PlaceFit each{.behind = i, .whole = unchanged >= enough, .around = left.close[i] + onRight};
+    each.known = unchanged >= std::min(kEnoughAlone, enough) || ((left.same[i] || isBetween) && each.around >= enough);
     if (each.whole) each.around = std::max(each.around, whole - weightOf(before[0]));  // its part's label
     if (each.worth() > found.worth() || (each.worth() == found.worth() && away(i) < away(found.behind))) found = each;
   }
   const SceneSteps others(before.begin(), before.end() - static_cast<ptrdiff_t>(std::min(own, before.size())));
-  found.own = left.same[found.behind] ||
+  found.own = left.same[found.behind] || (found.known && beginsPartAsBefore(old, now, found.behind)) ||
               left.close[found.behind] > std::max(0, fitBefore(others, now).goneBehind[found.behind]);
   if (onlyRead) found.whole = left.same[found.behind];  // more cannot be told
   return found;
@@ -120,9 +130,9 @@ PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vec
 int32_t MostAround(const Surroundings& old, const SceneSteps& now) {
   SceneSteps missing = old.before;
   missing.insert(missing.end(), old.behind.begin(), old.behind.end());
-  const int32_t whole = weightOf(missing);
+  const int32_t whole = weightOf(missing), enough = enoughOf(old);
   for (size_t i = 1; i <= now.size(); ++i)
-    if (isUnchanged(old, now, i)) return whole;
+    if (aroundUnchanged(old, now, i) >= enough) return whole;
   std::ranges::sort(missing);
   for (const SceneStep step : now) {
     const auto same = std::ranges::equal_range(missing, step);
