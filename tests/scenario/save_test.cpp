@@ -480,6 +480,16 @@ TEST_F(SaveTest, CalledScenesOfTheFirstReleaseReturnBehindTheirCall) {
   }
 }
 
+// Such saves know only the words of the page, and not the commands between them.
+TEST(PlaceFit, KnowsAPageByItsWordsAlone) {
+  const auto text = [](uint32_t sum) { return makeStep(kTextStep, sum); };
+  const Surroundings read{.before = {text(7), text(1), text(2), text(3)}, .behind = {}, .own = 3, .onlyRead = true};
+  const SceneSteps scene{makeStep(kLabelStep, 9), text(4), text(1), makeStep(1, 0), text(2), makeStep(1, 0), text(3)};
+  const PlaceFit fit = FitPlace(read, scene, {0, 10, 20, 30, 40, 50, 60}, 0);
+  EXPECT_TRUE(fit.known);
+  EXPECT_EQ(fit.behind, scene.size());
+}
+
 // The next version kept the messages around each place. Made on 宿二 of the first text, which has changed since.
 TEST_F(SaveTest, SavesOfTheSecondReleaseFindTheirPlaces) {
   constexpr const char* kBefore =

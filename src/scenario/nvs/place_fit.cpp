@@ -83,7 +83,10 @@ int32_t enoughOf(const Surroundings& old) {
   constexpr int32_t kEnough = 16;  // four sentences: less may stand anywhere
   const size_t own = std::min(old.own, old.before.size());
   const SceneSteps page(old.before.end() - static_cast<ptrdiff_t>(own), old.before.end());
-  if (old.onlyRead) return std::clamp(weightOf(page), 1, kEnough);
+  if (old.onlyRead) {  // all of the page, but commands may stand between its sentences
+    const int32_t between = own > 1 ? static_cast<int32_t>(own - 1) * kNew : 0;
+    return std::clamp(weightOf(page) - between, 1, kEnough);
+  }
   const bool hasLabel = !old.before.empty() && beginsPart(old.before[0]);  // which a part with another name cannot have
   const int32_t whole = weightOf(old.before) + weightOf(old.behind) - (hasLabel ? weightOf(old.before[0]) : 0);
   return std::clamp(whole / 2, 1, kEnough);
