@@ -96,7 +96,7 @@ void MouseInput::Update() {
   nextPressed_ = 0;
   // The press may have come at any time since the last frame, which is long ago when a screen has read its pictures.
   const uint32_t since = std::exchange(updatedAt_, now());
-  if (pressed_ & 1 << kLeft && clicks.isSecond(since)) pressed_ &= ~(1 << kLeft);
+  if (pressed_ & 1 << kLeft && clicks.isSecond(since) && !(onKnown && onKnown())) pressed_ &= ~(1 << kLeft);
   wheelBefore_ = wheel_ ? wheel_ : forgottenWheel_;
   wheel_ = nextWheel_;
   nextWheel_ = forgottenWheel_ = 0;

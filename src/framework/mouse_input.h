@@ -2,6 +2,7 @@
 // looks like. The input manager owns it and feeds it the window's events; the application keeps the place.
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "base/rect.h"
@@ -50,7 +51,8 @@ class MouseInput : public InputDevice {
 
   void OnButton(int32_t code, bool down);
   void OnWheel(int32_t steps);
-  DoubleClick clicks;  // with the left button
+  DoubleClick clicks;             // with the left button
+  std::function<bool()> onKnown;  // whether the pointer is on what stood there at the last one: ScreenInput knows it
 
   // --- What the pointer looks like.
   // A standard shape (0 to 12), or with a number one of the program's own (120 a hand, 121 for vertical text, to 123).

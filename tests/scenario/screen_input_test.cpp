@@ -132,6 +132,43 @@ TEST_F(ScreenInputTest, WhatClosesAPictureTurnsNoPageBelowIt) {
   }
 }
 
+// A shop's script may make its screen anew for each number, or put it aside for a moment.
+TEST_F(ScreenInputTest, QuickClicksCountWhereTheSameButtonStandsAgain) {
+  UiObject* button = nullptr;
+  int32_t id = 7;
+  const auto makeAnew = [&] {
+    game.game->widgets.DeleteObject(button);
+    call("CmdRestoreControls");
+    call("CmdSaveControls");
+    button = add({0, 0}, id);
+  };
+  const struct {
+    std::function<void()> answer;
+    Used used;
+  } cases[] = {{makeAnew, {7, 7, 7}},
+               {[&] {
+                  call("CmdSaveControls");
+                  frame();
+                  call("CmdRestoreControls");
+                },
+                {7, 7, 7}},
+               {[&] { ++id, makeAnew(); }, {7}}};  // nobody has seen that one
+  add({100, 100}, 1);
+  for (const auto& each : cases) {
+    call("CmdSaveControls");
+    button = add({0, 0}, id);
+    frames(20);
+    for (int i = 0; i < 3; ++i) {
+      const size_t before = used.size();
+      click({10, 10});
+      if (used.size() != before) each.answer();
+    }
+    EXPECT_EQ(takeUsed(), each.used);
+    game.game->widgets.DeleteObject(button);
+    call("CmdRestoreControls");
+  }
+}
+
 // Scripts put screens over each other, over a message with and without controls: on a canvas of their own, where there
 // may be nothing to click, or on the same one. They leave them in any order, and make new controls at once.
 TEST_F(ScreenInputTest, AnyScreensOverAMessage) {

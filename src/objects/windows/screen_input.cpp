@@ -31,12 +31,33 @@ ScreenInput::ScreenInput(ControlLayer& controls, MouseInput& mouse, std::functio
     : controls_(controls), mouse_(mouse), isShown_(std::move(isShown)) {
   // Choices beside a message that still waits are no question behind it.
   controls.answersComeTooSoon = [this] { return !waiting() && ComesTooSoon(); };
+  mouse.onKnown = [this] { return pointsAtKnown(); };
 }
 
 // --- What the player does.
 
+ScreenInput::Control::Control(const UiObject& control)
+    : kind(control.GetType()),
+      id(control.GetId()),
+      place(Rect::at(control.GetX(), control.GetY(), control.GetWidth(), control.GetHeight())) {}
+
+void ScreenInput::noteControls() {
+  known_.clear();
+  for (const UiObject* control : controls_.children()) known_.emplace_back(*control);
+}
+
+// Scripts make their screens anew for a number that has changed, or put the controls aside for a moment. Whoever clicks
+// a button again and again means each click. The choices of a menu are others each time.
+bool ScreenInput::pointsAtKnown() const {
+  const Point pointer = controls_.GetPointerPosition();
+  const UiObject* control =
+      controls_.findChild([&](UiObject& child) { return child.IsVisible() && child.HitTest(pointer.x, pointer.y); });
+  return control && control->GetType() != UiKind::kChoiceMenu && std::ranges::count(known_, Control(*control)) != 0;
+}
+
 int32_t ScreenInput::process(bool turnsPage) {
   constexpr int32_t kPointer = 1;  // of UiContainer::ProcessInput
+  if (mouse_.IsPressed(MouseInput::kLeft) && !clickTaken_) noteControls();
   const int32_t taken = controls_.ProcessInput(now(), !turnsPage);
   clickTaken_ |= taken == kPointer || taken < 0;
   keyTaken_ |= taken > kPointer || taken < 0;
@@ -86,7 +107,15 @@ bool ScreenInput::CutsShort() {
   return cuts;
 }
 
-void ScreenInput::ChangeScreen() { mouse_.clicks.change(); }
+void ScreenInput::ChangeScreen() {
+  known_.clear();
+  mouse_.clicks.change();
+}
+
+void ScreenInput::OpenQuestion() {
+  known_.clear();
+  mouse_.clicks.changeLate(now());
+}
 
 int32_t ScreenInput::ProcessControls() { return process(looks_ || looked_ || waiting()); }
 
@@ -118,7 +147,7 @@ void ScreenInput::EndStep() {
       message.cover.reset();
   }
   notePresses();
-  if (std::exchange(screens_, controls_.savedCount()) != controls_.savedCount()) ChangeScreen();
+  if (std::exchange(screens_, controls_.savedCount()) != controls_.savedCount()) mouse_.clicks.change();
   clickTaken_ = keyTaken_ = spent_ = told_ = false;
   looked_ = std::exchange(looks_, false);
 }
@@ -146,7 +175,7 @@ void ScreenInput::notePresses() {
 // A script that has no controls to put aside may also leave its own screen without a word. So that one lasts no longer
 // than what it has made to click.
 int ScreenInput::SaveControls() {
-  ChangeScreen();
+  mouse_.clicks.change();
   for (Message& message : messages_) noteCover(message);
   const int code = controls_.SaveChildren();
   if (code != 0) {
@@ -158,7 +187,7 @@ int ScreenInput::SaveControls() {
 }
 
 int ScreenInput::RestoreControls() {
-  ChangeScreen();
+  mouse_.clicks.change();
   for (Message& message : messages_) {
     if (message.screens >= controls_.savedCount()) message.cover.reset();
   }

@@ -14,7 +14,9 @@
 #include <optional>
 #include <vector>
 
+#include "base/rect.h"
 #include "base/weak.h"
+#include "framework/ui_object.h"
 #include "platform/answer_pause.h"
 
 namespace vn {
@@ -23,7 +25,6 @@ class ControlLayer;
 class DrawStage;
 class InputDevice;
 class MouseInput;
-class UiObject;
 class UiWindowEx;
 
 class ScreenInput {
@@ -42,6 +43,7 @@ class ScreenInput {
   bool CutsShort();                // a click or the key that decides, wherever it goes: what the player waits for ends
   void Spend() { spent_ = true; }  // what else was pressed in this frame has done its work
   void ChangeScreen();             // also where no controls are put aside
+  void OpenQuestion();
 
   // --- For choices and questions.
   AnswerPause answers;
@@ -75,7 +77,17 @@ class ScreenInput {
     // The controls of a screen that lies over it, and for which there were none to put aside. Empty: it makes them now.
     std::optional<std::vector<Weak<UiObject>>> cover;
   };
+  // What a control is to the player.
+  struct Control {
+    explicit Control(const UiObject& control);
+    bool operator==(const Control&) const = default;
+    UiKind kind;
+    int32_t id;
+    Rect place;
+  };
   int32_t process(bool turnsPage);
+  void noteControls();
+  bool pointsAtKnown() const;
   void goOn(bool byKey);
   void notePresses();
   bool tell(bool pressed, bool repeated);
@@ -97,6 +109,7 @@ class ScreenInput {
   bool looks_ = false, looked_ = false;         // the script, for the key that decides: in this step, in the last one
   std::optional<uint32_t> turnedAt_;            // when the player has last gone on
   size_t screens_ = 0;                          // that were put aside, at the end of the last step
+  std::vector<Control> known_;                  // what stood there when the player has last clicked
 };
 
 }  // namespace vn

@@ -311,7 +311,7 @@ int MessageBoxWindow::ShowModal(const Question& question) {
   DrawStage* stage = question.stage ? question.stage : ResolveStage(game_.display.GetScreenImage());
   if (!stage || !stage->secondList()) return kNoScreen;
   const SavedControls before(game_.controls);
-  game_.input.mouse.clicks.changeLate(now());
+  game_.screenInput.OpenQuestion();
   Box box(game_);
   box.list = stage->secondList();
   if (!drawBox(box, question.text)) return kNoScreen;
