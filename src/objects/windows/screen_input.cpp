@@ -34,6 +34,8 @@ ScreenInput::ScreenInput(ControlLayer& controls, MouseInput& mouse, std::functio
   mouse.onKnown = [this] { return pointsAtKnown(); };
 }
 
+ScreenInput::~ScreenInput() { mouse_.onKnown = nullptr; }  // the mouse lasts longer
+
 // --- What the player does.
 
 ScreenInput::Control::Control(const UiObject& control)

@@ -31,6 +31,9 @@ class ScreenInput {
  public:
   // `isShown` tells whether a stage is that of the present screen image.
   ScreenInput(ControlLayer& controls, MouseInput& mouse, std::function<bool(const DrawStage*)> isShown);
+  ~ScreenInput();
+  ScreenInput(const ScreenInput&) = delete;
+  ScreenInput& operator=(const ScreenInput&) = delete;
 
   // --- For scenes, questions and menus, once in each of their frames.
   struct Deed {
