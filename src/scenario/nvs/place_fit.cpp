@@ -126,7 +126,10 @@ PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vec
   const SceneSteps others(before.begin(), before.end() - static_cast<ptrdiff_t>(std::min(own, before.size())));
   found.own = left.same[found.behind] || (found.known && beginsPartAsBefore(old, now, found.behind)) ||
               left.close[found.behind] > std::max(0, fitBefore(others, now).goneBehind[found.behind]);
-  if (onlyRead) found.whole = left.same[found.behind];  // more cannot be told
+  if (onlyRead) {  // then the page is there, or another one in its place behind twenty sentences that were read
+    const bool goesOn = found.behind < now.size() && !beginsPart(now[found.behind]);
+    found.whole = left.same[found.behind] || (goesOn && found.around >= 80);
+  }
   return found;
 }
 

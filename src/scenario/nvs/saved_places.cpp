@@ -41,7 +41,8 @@ SceneMap::Found TobFile::Saved::findIn(const Block& file, const Frame& frame) {
 }
 
 const TobFile::Moved& TobFile::Saved::askAll(const Frame& frame, const SceneMap::Found& own) {
-  const int32_t nameWorth = frame.file ? 8 : 0;  // two sentences: a word may be mended in one of two scenes
+  // As much as two sentences, or three pages of an EarlierTrace: a word may be mended in one of two scenes.
+  const int32_t nameWorth = !frame.file ? 0 : frame.earlier ? 12 : 8;
   std::vector<Moved>& known = scenes_.moved_;
   const auto isAsked = [&](const Moved& each) {
     return each.from == frame.name && each.offset == frame.offset && each.steps == frame.steps;
