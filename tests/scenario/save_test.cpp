@@ -367,6 +367,7 @@ TEST_F(UpdateTest, AScenesNameMayChange) {
   const std::string first = pages("始", 1, 5) + "[SetBgColor 0, 0]\n",
                     second = "[script gold += 10]\n[Call \"shop\"]\n[SetBgColor 255, 0]\n[Call \"inn\"]\n最後。" + end +
                              "\n\n[Return]\n*shop\n店一。\n\n店二。\n\n[Return]\n*inn\n宿一。\n\n宿二。\n\n[Return]\n";
+  const std::string morning = "朝、目がさめた。\n\n顔をあらった。\n\n", night = "夜になった。\n\nおやすみ。";
   struct Case {
     Scenes before;
     const char* page;
@@ -418,6 +419,15 @@ TEST_F(UpdateTest, AScenesNameMayChange) {
        {{"A", "一。\n\n[Call _, \"LODGE\"]\n二。" + end},
         {"LODGE", "ようこそ。\n\n[script gold += 10]\n宿一。\n\n宿二。\n\n[Return]"}},
        "ようこそ。 宿一。 宿二。 二。17 "},
+      // One of two days ends with other words.
+      {{{"A", begin("DAY2")},
+        {"DAY1", morning + pages("一", 1, 3) + night},
+        {"DAY2", morning + pages("二", 1, 3) + night}},
+       "夜になった。",
+       {{"A", begin("DAY2")},
+        {"DAY1", morning + pages("一", 1, 3) + night},
+        {"DAY2", morning + pages("二", 1, 3) + "日がくれた。\n\nまたあした。"}},
+       "日がくれた。 またあした。 "},
       // A word is mended on one of the two routes.
       {{{"A", begin("TARO")}, {"HANAKO", route("花", 100)}, {"TARO", route("太", 10)}, {"END", end}},
        "共5。",

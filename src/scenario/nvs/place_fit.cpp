@@ -23,7 +23,8 @@ struct Fits {
   std::vector<int32_t> best;
   std::vector<int32_t> close;       // when nothing new stands between them and the place
   std::vector<int32_t> goneBehind;  // when others followed the old ones, of which none is left
-  std::vector<bool> same;           // when the last of them stands right there
+  std::vector<bool> there;          // when the last of them stands right there, perhaps in other words
+  std::vector<bool> same;           // the same words
 };
 Fits fitBefore(const SceneSteps& old, const SceneSteps& now) {
   constexpr int32_t kNever = -1'000'000;
@@ -44,13 +45,14 @@ Fits fitBefore(const SceneSteps& old, const SceneSteps& now) {
     }
   }
   std::vector<int32_t> close(places), goneBehind(places);
-  std::vector<bool> same(places);
+  std::vector<bool> there(places), same(places);
   for (size_t i = 0; i < places; ++i) {
-    same[i] = i > 0 && !old.empty() && now[i - 1] == old.back() && exact[i] >= withoutOld[i];
+    there[i] = i > 0 && !old.empty() && exact[i] >= withoutOld[i];
+    same[i] = there[i] && now[i - 1] == old.back();
     close[i] = std::max({0, exact[i], withoutOld[i]});
     goneBehind[i] = std::max(best[i] - kGone, withoutOld[i]);
   }
-  return {std::move(best), std::move(close), std::move(goneBehind), std::move(same)};
+  return {std::move(best), std::move(close), std::move(goneBehind), std::move(there), std::move(same)};
 }
 
 int32_t weightOf(const SceneSteps& steps) {
@@ -92,12 +94,19 @@ int32_t enoughOf(const Surroundings& old) {
   return std::clamp(whole / 2, 1, kEnough);
 }
 
+bool isAlike(SceneStep step, SceneStep then) { return (step & 0xFF) == (then & 0xFF); }
+
 // Before the first page of a part there is only the label. When both have other words, the page is known by that.
 bool beginsPartAsBefore(const Surroundings& old, const SceneSteps& now, size_t place) {
   const size_t size = old.before.size();
   if (old.own == 0 || size != old.own + 1 || place < size || !beginsPart(old.before[0])) return false;
-  return std::equal(old.before.begin(), old.before.end(), now.begin() + static_cast<ptrdiff_t>(place - size),
-                    [](SceneStep step, SceneStep then) { return (step & 0xFF) == (then & 0xFF); });
+  return std::equal(old.before.begin(), old.before.end(), now.begin() + static_cast<ptrdiff_t>(place - size), isAlike);
+}
+
+// In the same way all that follows may have other words.
+bool endsPartAsBefore(const Surroundings& old, const SceneSteps& now, size_t place) {
+  const auto here = now.begin() + static_cast<ptrdiff_t>(place);
+  return std::equal(old.behind.begin(), old.behind.end(), here, std::find_if(here, now.end(), beginsPart), isAlike);
 }
 
 }  // namespace
@@ -117,7 +126,8 @@ PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vec
   for (size_t i = 0; i <= now.size(); ++i) {
     const int32_t onRight = right[now.size() - i], unchanged = aroundUnchanged(old, now, i);
     const bool isBehind = left.close[i] > 0 || beginsPartAsBefore(old, now, i);
-    const bool isBetween = !onlyRead && isBehind && (onRight > 0 || behind.empty());
+    const bool isBefore = onRight > 0 || behind.empty() || (left.there[i] && endsPartAsBefore(old, now, i));
+    const bool isBetween = !onlyRead && isBehind && isBefore;
     PlaceFit each{.behind = i, .whole = unchanged >= enough, .around = left.close[i] + onRight};
     each.known = unchanged >= std::min(kEnoughAlone, enough) || ((left.same[i] || isBetween) && each.around >= enough);
     if (each.whole) each.around = std::max(each.around, whole - weightOf(before[0]));  // its part's label
