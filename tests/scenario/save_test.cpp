@@ -500,6 +500,14 @@ TEST(PlaceFit, KnowsAPageByItsWordsAlone) {
   EXPECT_EQ(fit.behind, scene.size());
 }
 
+// Another day began with the same words: the player stands where they come first.
+TEST(PlaceFit, StaysWhereTheWordsStillAre) {
+  const auto text = [](uint32_t sum) { return makeStep(kTextStep, sum); };
+  const Surroundings read{.before = {text(1), text(2), text(3), text(1)}, .behind = {}, .own = 1, .onlyRead = true};
+  const SceneSteps scene{makeStep(kLabelStep, 9), text(1), text(2), text(4), text(1)};
+  EXPECT_EQ(FitPlace(read, scene, {0, 10, 20, 30, 40}, 12).behind, 2u);
+}
+
 // The next version kept the messages around each place. Made on 宿二 of the first text, which has changed since.
 TEST_F(SaveTest, SavesOfTheSecondReleaseFindTheirPlaces) {
   constexpr const char* kBefore =

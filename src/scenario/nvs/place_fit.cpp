@@ -133,6 +133,9 @@ PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vec
     if (each.whole) each.around = std::max(each.around, whole - weightOf(before[0]));  // its part's label
     if (each.worth() > found.worth() || (each.worth() == found.worth() && away(i) < away(found.behind))) found = each;
   }
+  // What was read in similar scenes may fit better elsewhere, but the same words are still where they were.
+  const size_t there = std::ranges::upper_bound(offsets, offset) - offsets.begin();
+  if (onlyRead && left.same[there]) found = {.behind = there, .known = true, .around = left.close[there]};
   const SceneSteps others(before.begin(), before.end() - static_cast<ptrdiff_t>(std::min(own, before.size())));
   found.own = left.same[found.behind] || (found.known && beginsPartAsBefore(old, now, found.behind)) ||
               left.close[found.behind] > std::max(0, fitBefore(others, now).goneBehind[found.behind]);
