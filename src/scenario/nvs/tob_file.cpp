@@ -307,6 +307,7 @@ std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) 
 
 void TobFile::Take(std::unique_ptr<Saved> saved) {
   ClearBlocks();
+  moved_.clear();  // the game's files may have changed when the next one is loaded
   kept_ = std::move(saved->kept_);
   int32_t position = kStackTop;
   const Saved::Frame* caller = nullptr;
