@@ -441,22 +441,24 @@ TEST_F(SdlWindowTest, AQuestionBehindAPageIsAnsweredWhenItWasSeen) {
   player.join();
 }
 
-// As the second half of a double click, when something slow lies between two questions.
-TEST_F(SdlWindowTest, AClickFromBeforeAQuestionIsNoAnswer) {
+// As the second half of a double click, or a key that was struck twice, when something slow lies between two questions.
+TEST_F(SdlWindowTest, WhatWasPressedBeforeAQuestionIsNoAnswer) {
   openWithPicture({640, 480});
   BoxRequest request;
   request.text = sjis("消しますか");
   request.buttons = Buttons::kYesNo;
-  std::thread player([&] {
-    const Rect button = screen_.waitForColor(kMarkedButton);
-    screen_.act("mousemove " + std::to_string((button.left + button.right) / 2) + ' ' +
-                std::to_string(button.bottom - 6) + " sleep 0.3 click 1 sleep 0.3 click 1");
-  });
-  EXPECT_TRUE(dialogs().box(request));
-  player.join();
-  player = std::thread([&] { screen_.act("sleep 0.3 key Escape"); });
-  EXPECT_FALSE(dialogs().box(request));
-  player.join();
+  for (const char* const press : {"click 1", "key Return"}) {
+    std::thread player([&] {
+      const Rect button = screen_.waitForColor(kMarkedButton);
+      screen_.act("mousemove " + std::to_string((button.left + button.right) / 2) + ' ' +
+                  std::to_string(button.bottom - 6) + " sleep 0.3 " + press + " sleep 0.3 " + press);
+    });
+    EXPECT_TRUE(dialogs().box(request));
+    player.join();
+    player = std::thread([&] { screen_.act("sleep 0.3 key Escape"); });
+    EXPECT_FALSE(dialogs().box(request)) << press;
+    player.join();
+  }
 }
 
 // The desktop has had the first click, on the window's cross, and the question leads the pointer to its first button.

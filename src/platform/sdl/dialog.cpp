@@ -59,9 +59,8 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
     SDL_WarpMouseInWindow(screen_->window(), static_cast<int>(place.x), static_cast<int>(place.y));
     window_.clicks.changeLate(SDL_GetTicks());  // the first half may have been for the cross in the desktop's frame
   }
-  // Whoever has clicked by now, while the program was busy, meant what stood there before.
   SDL_PumpEvents();
-  SDL_FlushEvent(SDL_MOUSEBUTTONDOWN);
+  openedAt_ = SDL_GetTicks();
   while (!answered()) {
     // Only here, since it forgets texts that have come and wait for their turn.
     if (!ui_.wantsText() && SDL_IsTextInputActive()) SDL_StopTextInput();
@@ -103,7 +102,9 @@ void Dialog::handle(const SDL_Event& event) {
     return;
   }
   const bool held = event.type == SDL_KEYDOWN && event.key.repeat != 0;  // since before the dialog opened
-  if (answers(event) && (held || pause.holds())) {
+  // What was pressed while the program was busy was meant for what stood there before.
+  const bool early = SDL_TICKS_PASSED(openedAt_, event.common.timestamp);
+  if (answers(event) && (held || early || pause.holds())) {
     pause.BeginBehindPress();
     return;
   }

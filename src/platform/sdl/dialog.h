@@ -46,6 +46,7 @@ class Dialog final : public Modal {
   Screen* screen_ = nullptr;     // where it shows
   std::unique_ptr<Screen> own_;  // its window when there is no other
   Size described_;               // of the window at the last description
+  uint32_t openedAt_ = 0;
   ImVec2 panelFrom_{}, panelSize_{};
   bool begun_ = false, cancelled_ = false, stale_ = false, exposed_ = false;
 };
