@@ -169,6 +169,28 @@ TEST_F(ScreenInputTest, QuickClicksCountWhereTheSameButtonStandsAgain) {
   }
 }
 
+// Who turns page after page has not seen them, but knows the ones beside the pages.
+TEST_F(ScreenInputTest, ButtonsBehindAPageAreAnsweredWhenTheyWereSeen) {
+  add({100, 0}, 1);
+  for (const bool byKey : {false, true}) {
+    const auto press = [&] { byKey ? tap() : click({10, 10}); };
+    move({10, 10});
+    say("0$");
+    frames(3);
+    press();
+    UiObject* const button = add({0, 0}, 7);
+    press();
+    EXPECT_EQ(takeUsed(), Used{}) << byKey;
+    click({110, 10});
+    EXPECT_EQ(takeUsed(), Used{1}) << byKey;
+    move({10, 10});
+    frames(32);
+    press();
+    EXPECT_EQ(takeUsed(), Used{7}) << byKey;
+    game.game->widgets.DeleteObject(button);
+  }
+}
+
 // Scripts put screens over each other, over a message with and without controls: on a canvas of their own, where there
 // may be nothing to click, or on the same one. They leave them in any order, and make new controls at once.
 TEST_F(ScreenInputTest, AnyScreensOverAMessage) {
@@ -224,7 +246,7 @@ TEST_F(ScreenInputTest, AnyScreensOverAMessage) {
         else if (!screens.empty() && screens.back().opened != turn)
           close();
       }
-      frames(dice.number(16, 18));  // that is no double click
+      frames(dice.number(32, 34));  // until he has seen them
       takeUsed();
       const bool free = screens.empty(), byKey = dice.chance(50);
       const std::vector<UiObject*>& buttons = free ? own : screens.back().buttons;

@@ -31,7 +31,8 @@ ScreenInput::ScreenInput(ControlLayer& controls, MouseInput& mouse, std::functio
     : controls_(controls), mouse_(mouse), isShown_(std::move(isShown)) {
   // Choices beside a message that still waits are no question behind it.
   controls.answersComeTooSoon = [this] { return !waiting() && ComesTooSoon(); };
-  mouse.onKnown = [this] { return pointsAtKnown(); };
+  controls.isUnseen = [this](const UiObject& button) { return isUnseen(button); };
+  mouse.onKnown = [this] { return knowsScreen_ && pointsAtKnown(); };
 }
 
 ScreenInput::~ScreenInput() { mouse_.onKnown = nullptr; }  // the mouse lasts longer
@@ -43,10 +44,7 @@ ScreenInput::Control::Control(const UiObject& control)
       id(control.GetId()),
       place(Rect::at(control.GetX(), control.GetY(), control.GetWidth(), control.GetHeight())) {}
 
-void ScreenInput::noteControls() {
-  known_.clear();
-  for (const UiObject* control : controls_.children()) known_.emplace_back(*control);
-}
+bool ScreenInput::isKnown(const UiObject& control) const { return std::ranges::count(known_, Control(control)) != 0; }
 
 // Scripts make their screens anew for a number that has changed, or put the controls aside for a moment. Whoever clicks
 // a button again and again means each click. The choices of a menu are others each time.
@@ -54,13 +52,31 @@ bool ScreenInput::pointsAtKnown() const {
   const Point pointer = controls_.GetPointerPosition();
   const UiObject* control =
       controls_.findChild([&](UiObject& child) { return child.IsVisible() && child.HitTest(pointer.x, pointer.y); });
-  return control && control->GetType() != UiKind::kChoiceMenu && std::ranges::count(known_, Control(*control)) != 0;
+  return control && control->GetType() != UiKind::kChoiceMenu && isKnown(*control);
+}
+
+// Buttons behind a page are a question, too, but for those that stood beside it.
+bool ScreenInput::isUnseen(const UiObject& button) {
+  const bool held = heldByPages_ && controls_.GetKeyBindings()->IsRepeated(kActionDecide);
+  const bool unseen = (held || (answers.holds() && hasJustTurned())) && !isKnown(button);
+  ignored_ |= unseen;
+  return unseen;
 }
 
 int32_t ScreenInput::process(bool turnsPage) {
   constexpr int32_t kPointer = 1;  // of UiContainer::ProcessInput
-  if (mouse_.IsPressed(MouseInput::kLeft) && !clickTaken_) noteControls();
+  const KeyBindingTable& keys = *controls_.GetKeyBindings();
+  const bool pressed = (!clickTaken_ && mouse_.IsPressed(MouseInput::kLeft)) ||
+                       (!keyTaken_ && (keys.IsTriggered(kActionDecide) || keys.IsTriggered(kActionNextPage)));
+  std::vector<Control> present;
+  if (pressed) {
+    for (const UiObject* control : controls_.children()) present.emplace_back(*control);
+  }
   const int32_t taken = controls_.ProcessInput(now(), !turnsPage);
+  if (!std::exchange(ignored_, false) && pressed) {
+    known_ = std::move(present);
+    knowsScreen_ = true;
+  }
   clickTaken_ |= taken == kPointer || taken < 0;
   keyTaken_ |= taken > kPointer || taken < 0;
   return taken;
@@ -110,12 +126,12 @@ bool ScreenInput::CutsShort() {
 }
 
 void ScreenInput::ChangeScreen() {
-  known_.clear();
+  knowsScreen_ = false;
   mouse_.clicks.change();
 }
 
 void ScreenInput::OpenQuestion() {
-  known_.clear();
+  knowsScreen_ = false;
   mouse_.clicks.changeLate(now());
 }
 
@@ -235,9 +251,11 @@ UiWindowEx* ScreenInput::waiting() const {
   return found == messages_.rend() ? nullptr : found->window.get();
 }
 
-bool ScreenInput::HasTurned() const {
+bool ScreenInput::hasJustTurned() const {
   constexpr uint32_t kJust = 500;  // milliseconds
-  return (turnedAt_ && now() - *turnedAt_ < kJust) || left().goesOn();
+  return turnedAt_ && now() - *turnedAt_ < kJust;
 }
+
+bool ScreenInput::HasTurned() const { return hasJustTurned() || left().goesOn(); }
 
 }  // namespace vn

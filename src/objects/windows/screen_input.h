@@ -89,12 +89,14 @@ class ScreenInput {
     Rect place;
   };
   int32_t process(bool turnsPage);
-  void noteControls();
+  bool isKnown(const UiObject& control) const;
   bool pointsAtKnown() const;
+  bool isUnseen(const UiObject& button);
   void goOn(bool byKey);
   void notePresses();
   bool tell(bool pressed, bool repeated);
   Deed left() const;
+  bool hasJustTurned() const;
   UiWindowEx* waiting() const;
   bool isPresent(const Message& message) const;
   void noteCover(Message& message) const;
@@ -112,7 +114,9 @@ class ScreenInput {
   bool looks_ = false, looked_ = false;         // the script, for the key that decides: in this step, in the last one
   std::optional<uint32_t> turnedAt_;            // when the player has last gone on
   size_t screens_ = 0;                          // that were put aside, at the end of the last step
-  std::vector<Control> known_;                  // what stood there when the player has last clicked
+  std::vector<Control> known_;                  // what stood there when the player has last pressed something
+  bool knowsScreen_ = false;                    // since then only scripts have changed it
+  bool ignored_ = false;                        // what is pressed now
 };
 
 }  // namespace vn
