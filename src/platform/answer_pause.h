@@ -1,5 +1,5 @@
 // Whoever answers must have seen the question: a press that belongs to what stood there before is no answer. Choices,
-// questions and dialogs ask this. ScreenInput knows how it stands.
+// questions, dialogs and the buttons behind a page ask this. ScreenInput knows how it stands.
 #pragma once
 
 #include <algorithm>

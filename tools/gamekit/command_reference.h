@@ -527,7 +527,8 @@ Keys, mouse and joystick. Pressed: in this frame; down: still. Actions are what 
 left, 3 right, 4 decide, 5 cancel. Devices: 0 keyboard, 1 mouse, 2 joystick. Codes of keys are 1 Escape, 2 to 11 the
 digits 1 to 0, 28 Return, 57 Space, 59 to 68 F1 to F10, 200 up, 208 down, 203 left, 205 right; of the mouse 0 left, 1
 right, 2 middle; of the joystick 0 to 3 its directions, 4 the first button. What has turned a page, ended a wait or
-answered a question is not pressed for the script that follows, and does not answer the next question
+answered a question is not pressed for the script that follows, and does not answer the next question. Buttons that come
+right behind a page answer after half a second
   IsDecidePressed(), IsCancelPressed(), IsUpPressed(), IsDownPressed(), IsLeftPressed(), IsRightPressed()
   IsDecideDown(), IsCancelDown(), IsUpDown(), IsDownDown(), IsLeftDown(), IsRightDown()
   IsSkipKeyPressed(), IsSkipKeyDown(), IsActionPressed(action), IsActionDown(action)
