@@ -412,6 +412,13 @@ TEST_F(UpdateTest, AScenesNameMayChange) {
        {{"A", "一。\n\n[script gold += 1]\n二。\n\n" + begin("B")},
         {"B", "三。\n\n[script gold += 10]\n四。\n\n" + end}},
        "四。 18 "},
+      {{{"A", "一。\n\n[script gold += 1]\n二。\n\n三。\n\n[script gold += 10]\n四。" + end + "\n\n" + toEnd},
+        {"END", "終。"}},
+       "四。18",
+       {{"A", "一。\n\n[script gold += 1]\n二。\n\n三。\n\n" + begin("B")},
+        {"B", "[script gold += 10]\n四。" + end + "\n\n" + toEnd},
+        {"END", "終。"}},
+       "四。18 終。 "},
       // The first page of a called scene gets other words, and the scene another name.
       {{{"A", "一。\n\n[Call _, \"INN\"]\n二。" + end},
         {"INN", "いらっしゃい。\n\n[script gold += 10]\n宿一。\n\n宿二。\n\n[Return]"}},

@@ -62,8 +62,7 @@ int32_t weightOf(const SceneSteps& steps) {
 
 bool beginsPart(SceneStep step) { return (step & 0xFF) == kLabelStep; }
 
-// How much stands around a place, when there is nothing else up to where its part begins and ends, or else 0. A scene
-// that was cut in two has not changed so far: the rest is elsewhere.
+// How much stands around a place, when there is nothing else up to where its part begins and ends, or else 0.
 int32_t aroundUnchanged(const Surroundings& old, const SceneSteps& now, size_t place) {
   const bool isThere = place > 0 && !old.before.empty() && now[place - 1] == old.before.back();
   if (!isThere || old.onlyRead) return 0;
@@ -94,6 +93,14 @@ int32_t enoughOf(const Surroundings& old) {
   return std::clamp(whole / 2, 1, kEnough);
 }
 
+// Up to where its part begins and ends there is nothing else, and that is two sentences or more. A scene that was cut
+// in two has not changed so far: the rest is elsewhere.
+bool isUnchanged(const Surroundings& old, const SceneSteps& now, size_t place) {
+  constexpr int32_t kEnoughAlone = 8;
+  const int32_t around = aroundUnchanged(old, now, place);
+  return around > 0 && around >= std::min(kEnoughAlone, enoughOf(old));
+}
+
 bool isAlike(SceneStep step, SceneStep then) { return (step & 0xFF) == (then & 0xFF); }
 
 // Before the first page of a part there is only the label. When both have other words, the page is known by that.
@@ -121,15 +128,14 @@ PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vec
     const uint32_t there = place > 0 ? offsets[place - 1] : 0;
     return std::max(there, offset) - std::min(there, offset);
   };
-  constexpr int32_t kEnoughAlone = 8;  // two sentences, where their part has no others
   PlaceFit found{.around = -1};
   for (size_t i = 0; i <= now.size(); ++i) {
-    const int32_t onRight = right[now.size() - i], unchanged = aroundUnchanged(old, now, i);
+    const int32_t onRight = right[now.size() - i];
     const bool isBehind = left.close[i] > 0 || beginsPartAsBefore(old, now, i);
     const bool isBefore = onRight > 0 || behind.empty() || (left.there[i] && endsPartAsBefore(old, now, i));
     const bool isBetween = !onlyRead && isBehind && isBefore;
-    PlaceFit each{.behind = i, .whole = unchanged >= enough, .around = left.close[i] + onRight};
-    each.known = unchanged >= std::min(kEnoughAlone, enough) || ((left.same[i] || isBetween) && each.around >= enough);
+    PlaceFit each{.behind = i, .whole = isUnchanged(old, now, i), .around = left.close[i] + onRight};
+    each.known = each.whole || ((left.same[i] || isBetween) && each.around >= enough);
     if (each.whole) each.around = std::max(each.around, whole - weightOf(before[0]));  // its part's label
     if (each.worth() > found.worth() || (each.worth() == found.worth() && away(i) < away(found.behind))) found = each;
   }
@@ -139,6 +145,7 @@ PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vec
   const SceneSteps others(before.begin(), before.end() - static_cast<ptrdiff_t>(std::min(own, before.size())));
   found.own = left.same[found.behind] || (found.known && beginsPartAsBefore(old, now, found.behind)) ||
               left.close[found.behind] > std::max(0, fitBefore(others, now).goneBehind[found.behind]);
+  found.cut = !found.own && !left.there[found.behind] && right[now.size() - found.behind] == 0;
   if (onlyRead) {  // then the page is there, or another one in its place behind twenty sentences that were read
     const bool goesOn = found.behind < now.size() && !beginsPart(now[found.behind]);
     found.whole = left.same[found.behind] || (goesOn && found.around >= 80);
@@ -149,9 +156,9 @@ PlaceFit FitPlace(const Surroundings& old, const SceneSteps& now, const std::vec
 int32_t MostAround(const Surroundings& old, const SceneSteps& now) {
   SceneSteps missing = old.before;
   missing.insert(missing.end(), old.behind.begin(), old.behind.end());
-  const int32_t whole = weightOf(missing), enough = enoughOf(old);
+  const int32_t whole = weightOf(missing);
   for (size_t i = 1; i <= now.size(); ++i)
-    if (aroundUnchanged(old, now, i) >= enough) return whole;
+    if (isUnchanged(old, now, i)) return whole;
   std::ranges::sort(missing);
   for (const SceneStep step : now) {
     const auto same = std::ranges::equal_range(missing, step);

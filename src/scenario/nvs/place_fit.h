@@ -26,6 +26,7 @@ struct Surroundings {
 struct PlaceFit {
   size_t behind = 0;   // so many of the steps
   bool own = false;    // one of those that the place belonged to is left, perhaps in other words
+  bool cut = false;    // neither that is, nor anything of what followed
   bool known = false;  // the last one is, or else what stood on both sides, and enough of the others
   bool whole = false;  // nothing has changed around it
   int32_t around = 0;  // how much of it is there, by its weight, less what has changed

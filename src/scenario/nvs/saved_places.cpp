@@ -65,13 +65,15 @@ const TobFile::Moved& TobFile::Saved::askAll(const Frame& frame, const SceneMap:
                         name);
   }
   std::ranges::stable_sort(scenes, std::greater(), &std::pair<int32_t, std::string>::first);
+  // When the page has gone with the end of its scene, both may be a scene of their own now.
+  const int32_t least = own.fit.cut ? 0 : nameWorth;
   for (const auto& [most, name] : scenes) {
     const PlaceFit& best = moved.found.fit;
-    if (most == 0 || (best.known && most - nameWorth <= best.around)) break;
+    if (most == 0 || (best.known && most - least <= best.around)) break;
     const Block file = scenes_.read(name, heapBlocks(), reason);
     if (!file) continue;
     SceneMap::Found found = findIn(file, frame);
-    found.fit.around -= nameWorth;
+    found.fit.around -= own.fit.cut && found.fit.whole ? 0 : nameWorth;
     if (!found.fit.known || found.fit.worth() <= best.worth()) continue;
     moved.found = found;
     moved.to = name;
