@@ -16,10 +16,12 @@ class DoubleClick {
     clickedAt_ = at;
     changed_ = true;
   }
-  // Of each press; in milliseconds.
+  // Of each press; in milliseconds. It may be told of by a time a little before the late change; what seems to be much
+  // earlier comes weeks later.
   bool isSecond(uint32_t at) {
-    constexpr int32_t kTime = 250;
-    if (changed_ && clickedAt_ && static_cast<int32_t>(at - *clickedAt_) < kTime) return true;
+    constexpr int32_t kTime = 250, kLongestStep = 60'000;
+    const int32_t passed = clickedAt_ ? static_cast<int32_t>(at - *clickedAt_) : kTime;
+    if (changed_ && passed < kTime && passed > -kLongestStep) return true;
     changed_ = false;
     clickedAt_ = at;
     return false;

@@ -45,6 +45,18 @@ struct Input : testing::Test {
   }
 };
 
+TEST(DoubleClick, CountsOnceWhereSomethingHasChanged) {
+  DoubleClick clicks;
+  EXPECT_FALSE(clicks.isSecond(1000));
+  EXPECT_FALSE(clicks.isSecond(1100));
+  clicks.change();
+  EXPECT_TRUE(clicks.isSecond(1200));
+  EXPECT_FALSE(clicks.isSecond(1400));
+  clicks.changeLate(2000);
+  EXPECT_TRUE(clicks.isSecond(1900));
+  EXPECT_FALSE(clicks.isSecond(2000 + 0x90000000u));  // a month later
+}
+
 TEST_F(Input, SeesAKeyOfAnyLengthAsPressedForOneFrame) {
   put(WindowEvent::kKeyDown, kReturn);
   put(WindowEvent::kKeyUp, kReturn);

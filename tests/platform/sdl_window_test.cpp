@@ -433,9 +433,7 @@ TEST_F(SdlWindowTest, AQuestionBehindAPageIsAnsweredWhenItWasSeen) {
     screen_.waitForColor(kMarkedButton);
     screen_.act("key Return sleep 0.7 key Right key Return");
   });
-  BoxRequest request;
-  request.text = sjis("消しますか");
-  request.buttons = Buttons::kYesNo;
+  BoxRequest request{.text = sjis("消しますか"), .buttons = Buttons::kYesNo};
   request.pause.BeginPage();
   EXPECT_FALSE(dialogs().box(request));
   player.join();
@@ -444,9 +442,7 @@ TEST_F(SdlWindowTest, AQuestionBehindAPageIsAnsweredWhenItWasSeen) {
 // As the second half of a double click, or a key that was struck twice, when something slow lies between two questions.
 TEST_F(SdlWindowTest, WhatWasPressedBeforeAQuestionIsNoAnswer) {
   openWithPicture({640, 480});
-  BoxRequest request;
-  request.text = sjis("消しますか");
-  request.buttons = Buttons::kYesNo;
+  BoxRequest request{.text = sjis("消しますか"), .buttons = Buttons::kYesNo};
   for (const char* const press : {"click 1", "key Return"}) {
     std::thread player([&] {
       const Rect button = screen_.waitForColor(kMarkedButton);
@@ -464,9 +460,7 @@ TEST_F(SdlWindowTest, WhatWasPressedBeforeAQuestionIsNoAnswer) {
 // The desktop has had the first click, on the window's cross, and the question leads the pointer to its first button.
 TEST_F(SdlWindowTest, ADoubleClickOnTheCrossDoesNotAnswerTheQuestion) {
   openWithPicture({640, 480});
-  BoxRequest request;
-  request.text = sjis("終了しますか");
-  request.buttons = Buttons::kYesNo;
+  BoxRequest request{.text = sjis("終了しますか"), .buttons = Buttons::kYesNo};
   Point button;
   const auto click = [&](uint32_t type) {
     SDL_Event event{};

@@ -101,8 +101,8 @@ void Dialog::handle(const SDL_Event& event) {
     stale_ = exposed_ = true;
     return;
   }
-  const bool held = event.type == SDL_KEYDOWN && event.key.repeat != 0;  // since before the dialog opened
-  // What was pressed while the program was busy was meant for what stood there before.
+  // What was pressed while the program was busy was meant for what stood there before, and so is a key that is held.
+  const bool held = event.type == SDL_KEYDOWN && event.key.repeat != 0;
   const bool early = SDL_TICKS_PASSED(openedAt_, event.common.timestamp);
   if (answers(event) && (held || early || pause.holds())) {
     pause.BeginBehindPress();
