@@ -3,14 +3,11 @@
 
 #include <filesystem>
 
-#include "gamekit/gamekit.h"
+#include "gamekit/build.h"
 #include "platform/encoding.h"
 #include "platform/temporary_folder.h"
 
 namespace vn::gamekit {
-
-int script(Arguments arguments);
-int scene(Arguments arguments);
 
 namespace {
 
@@ -18,13 +15,21 @@ class GamekitSources : public testing::Test {
  protected:
   GamekitSources() { folder.make("source/Main.SCRIPT", "\xEF\xBB\xBFshared answer\r\n"); }
   // What is wrong, or nothing.
-  std::string build() {
-    const Arguments folders({folder.path() + "/source", folder.path() + "/SCRIPT"});
+  std::string build(const std::string& sources = "") {
+    std::vector<std::string> folders = {folder.path()};
+    if (!sources.empty()) folders = {folder.path() + sources, folder.path() + "/SCRIPT"};
     try {
-      return script(folders) + scene(folders) == 0 ? "" : "failed";
+      return gamekit::build(Arguments(folders)) == 0 ? "" : "failed";
     } catch (const std::runtime_error& error) {
       return error.what();
     }
+  }
+  std::map<std::string, std::string> files() const {
+    std::map<std::string, std::string> all;
+    for (const auto& each : std::filesystem::recursive_directory_iterator(folder.path()))
+      all[each.path().lexically_relative(folder.path())] =
+          each.is_directory() ? "" : folder.textOf(each.path().string());
+    return all;
   }
   TemporaryFolder folder;
 };
@@ -61,6 +66,48 @@ TEST_F(GamekitSources, SayWhichFileIsWrong) {
   EXPECT_EQ(build(), "Main.SCRIPT:2: there is no file " + folder.path() + "/source/names.txt");
   folder.make("source/A.scene", "");
   EXPECT_NE(build().find("have the same name"), std::string::npos);
+}
+
+// Half a build is another game than the author's.
+TEST_F(GamekitSources, BecomeOneGameOrNone) {
+  folder.make("source/A.scene", "[PrintNumber answer]");
+  EXPECT_EQ(build(), "");
+  const std::string scene = files()["SCRIPT/A.TOB"];
+  folder.make("source/Main.SCRIPT", "shared coins\nsave gold\nshared answer");
+  folder.make("source/B.scene", "[Jmp]");
+  std::map<std::string, std::string> before = files();
+  EXPECT_NE(build(), "");
+  EXPECT_EQ(files(), before);
+  folder.make("source/B.scene", "");
+  folder.make("SCRIPT/B.TOB/in the way", "");
+  before = files();
+  EXPECT_NE(build(), "");
+  EXPECT_EQ(files(), before);
+  std::filesystem::remove_all(folder.path() + "/SCRIPT/B.TOB");
+  EXPECT_EQ(build(), "");
+  EXPECT_NE(files()["SCRIPT/A.TOB"], scene) << "the variable has another place";
+}
+
+// What has lost its source is played no more. Whatever else lies there is somebody's.
+TEST_F(GamekitSources, TakeWithThemWhatTheyHaveMade) {
+  folder.make("more/MAP.script", "");
+  folder.make("more/MAP.scene", "");
+  EXPECT_EQ(build("/more"), "");
+  folder.make("source/START.scene", "");
+  folder.make("source/LOST.scene", "");
+  folder.make("source/SUB.script", "speaker \"A\"");
+  folder.make("SCRIPT/OTHER.TOB", "");
+  EXPECT_EQ(build(), "");
+  folder.make("SCRIPT/LOST.TOB", "by another tool");
+  for (const char* name : {"START.scene", "LOST.scene", "SUB.script"})
+    std::filesystem::remove(folder.path() + "/source/" + name);
+  folder.make("source/Start.scene", "");
+  EXPECT_EQ(build("/source"), "");
+  std::string names;
+  for (const auto& [name, text] : files())
+    if (name.starts_with("SCRIPT/") && !name.ends_with(".DAT")) names += name.substr(7) + " ";
+  EXPECT_EQ(names, ".built LOST.TOB MAIN.SOB MAP.SOB MAP.TOB OTHER.TOB Start.TOB USER_VAR.SOB ");
+  EXPECT_FALSE(files().contains("SCRIPT/VOICEINF.DAT"));
 }
 
 }  // namespace

@@ -25,10 +25,10 @@ std::string Arguments::value(std::string_view name) {
   return value;
 }
 
-const std::vector<std::string>& Arguments::files(size_t count) const {
+const std::vector<std::string>& Arguments::files(size_t count, size_t most) const {
   for (const std::string& word : words_)
     if (word.starts_with("--")) throw UsageError("unknown option " + word);
-  if (words_.size() != count) throw UsageError("wrong number of arguments");
+  if (words_.size() < count || words_.size() > std::max(count, most)) throw UsageError("wrong number of arguments");
   return words_;
 }
 

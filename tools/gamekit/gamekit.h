@@ -23,8 +23,8 @@ class Arguments {
   explicit Arguments(std::vector<std::string> words) : words_(std::move(words)) {}
   bool flag(std::string_view name);          // "--name"
   std::string value(std::string_view name);  // "--name=value"; empty when it is not given
-  // What is left: exactly `count` words and no further option.
-  const std::vector<std::string>& files(size_t count) const;
+  // What is left: `count` words, or up to `most`, and no further option.
+  const std::vector<std::string>& files(size_t count, size_t most = 0) const;
 
  private:
   std::vector<std::string> words_;

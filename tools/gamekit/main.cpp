@@ -8,16 +8,15 @@
 
 // clang-format off
 // One line for each sub-command: its function `int NAME(Arguments)` in vn::gamekit, its arguments, and what it makes.
-// The function of "new" is newGame.
+// The function of "new" is newGame. What an author needs every day comes first.
 #define COMMANDS(X) \
+  X(newGame, "FOLDER [--title=TITLE]", "a game of one page, to begin with") \
+  X(build, "GAME", "the game anew, after any change of the scripts and scenes in its folder source. Folders of other names: gamekit build SOURCES SCRIPT") \
   X(anime, "ANIMATION.TXT ANIMATION.YNG", "an animation with its pictures; as NAME.YND it only names them") \
   X(help, "script | scene | commands | effects", "what scripts and scenes can say, and the words of commands and effects") \
   X(layout, "LAYOUT.TXT LAYOUT.GMP", "a screen of pictures and buttons; the pictures lie beside the result") \
-  X(newGame, "FOLDER [--title=TITLE]", "a game of one page, to begin with") \
   X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder. SCRIPT.YRC and PATCH.YRC open by themselves, others in MAIN: MountArchive(\"DATA.YRC\", 1, 0, 1)") \
   X(picture, "PICTURE.PNG PICTURE.YMG [--offset=X,Y]", "a picture of the engine's format from a PNG file or a bitmap") \
-  X(scene, "SOURCES FOLDER", "the scenes of the game's SCRIPT folder from all NAME.scene files among the sources") \
-  X(script, "SOURCES FOLDER", "the game's SCRIPT folder from all NAME.script files among the sources") \
   X(window, "SYS", "the pictures of the message window, its bar and the choices, for the game's SYS folder")
 // clang-format on
 
@@ -38,7 +37,8 @@ constexpr Command kCommands[] = {COMMANDS(ROW)};
 int main(int count, char** words) {
   using namespace vn::gamekit;
   const bool wantsHelp = count == 2 && std::string_view(words[1]) == "help";
-  const std::string_view name = count > 1 && !wantsHelp ? words[1] : "";
+  std::string_view name = count > 1 && !wantsHelp ? words[1] : "";
+  if (name == "script" || name == "scene") name = "build";  // build files of authors may say so
   programName = words[0];
   for (const Command& command : kCommands) {
     if (command.name != name) continue;

@@ -2,10 +2,9 @@
 
 #include <filesystem>
 
-#include "gamekit/gamekit.h"
+#include "gamekit/build.h"
 #include "gamekit/new_game_scripts.h"
-#include "gamekit/saved_variables.h"
-#include "gamekit/scene.h"
+#include "gamekit/script_syntax.h"
 #include "gamekit/window_pictures.h"
 #include "platform/encoding.h"
 
@@ -30,21 +29,9 @@ NewGame::NewGame() {
 void writeGame(const std::string& folder, const NewGame& game) {
   std::map<std::string, std::string> scripts = game.scripts;
   scripts.emplace("MAIN", kMain);
-  ScriptProject project;
-  for (const auto& [name, source] : scripts) {
-    project.add(name, name + ".script", source);
-    writeFile(folder + "/source/" + name + ".script", asBytes(source));
-  }
-  std::vector<std::string> notes;
-  if (const std::string saved = project.orderSavedVariables("", notes); !saved.empty())
-    writeFile(folder + "/source/" + kSavedVariablesFile, asBytes(saved));
-  for (const auto& [name, data] : project.build()) writeFile(folder + "/SCRIPT/" + name, data);
-  const std::map<std::string, SceneFile> scenes = makeScenes(project, game.scenes);
-  for (const auto& [name, scene] : scenes) {
-    writeFile(folder + "/source/" + name + ".scene", asBytes(game.scenes.at(name)));
-    writeFile(folder + "/SCRIPT/" + name + ".TOB", scene.data);
-  }
-  if (!scenes.empty()) writeFile(folder + "/SCRIPT/NVS_INIT.DAT", sceneList(scenes));
+  for (const auto& [name, source] : scripts) writeFile(folder + "/source/" + name + ".script", asBytes(source));
+  for (const auto& [name, source] : game.scenes) writeFile(folder + "/source/" + name + ".scene", asBytes(source));
+  build(Arguments({folder}));
   writeFile(folder + "/SCRIPT/YX_APP.SYS", writeAppFile(game.settings.app));
   writeFile(folder + "/SCRIPT/YX_APP.INF", writeInfoFile(game.texts));
   writeFile(folder + "/USER.CFG", writeUserFile(game.settings, ""));
@@ -53,9 +40,9 @@ void writeGame(const std::string& folder, const NewGame& game) {
 // What a newcomer begins with: a page of text and a question, and screens to save and load.
 int newGame(Arguments arguments) {
   NewGame game;
-  game.scripts["MAIN"] = "// The game begins here. After a change, from the game's folder:\n//   " +
-                         commandLine("script source SCRIPT") + "\n//   " + commandLine("scene source SCRIPT") +
-                         "\n// What else a script can say:\n//   " + commandLine("help script") + "\n" + kFirstMain;
+  game.scripts["MAIN"] = "// The game begins here. After every change, from the game's folder:\n//   " +
+                         commandLine("build .") + "\n// What else a script can say:\n//   " +
+                         commandLine("help script") + "\n" + kFirstMain;
   game.scripts["SAVELOAD"] = kSaveScreen;
   game.scripts["CONFIG1"] = kSettingsScreen;
   game.scenes["START"] = kFirstScene;

@@ -9,6 +9,7 @@
 
 #include "base/lzss.h"
 #include "base/text.h"
+#include "gamekit/folder_update.h"
 #include "gamekit/gamekit.h"
 #include "platform/encoding.h"
 #include "resources/yrc_format.h"
@@ -190,7 +191,8 @@ int pack(Arguments arguments) {
   std::vector<std::string> paths;
   std::error_code isNew;
   for (const auto& file : std::filesystem::recursive_directory_iterator(files[0]))
-    if (file.is_regular_file() && !std::filesystem::equivalent(file, archive, isNew))
+    if (file.is_regular_file() && file.path().filename() != kBuiltFiles &&
+        !std::filesystem::equivalent(file, archive, isNew))
       paths.push_back(std::filesystem::relative(file.path(), files[0]).generic_string());
   std::sort(paths.begin(), paths.end());
   std::vector<PackEntry> entries;

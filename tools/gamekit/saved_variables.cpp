@@ -13,7 +13,7 @@ namespace {
 constexpr const char* kScopes[] = {"shared", "save", "system"};
 constexpr char kGone[] = "gone ";
 constexpr char kHead[] =
-    "// Saves hold the values of these variables in this order. \"gamekit script\" adds new ones at the end: commit\n"
+    "// Saves hold the values of these variables in this order. \"gamekit build\" adds new ones at the end: commit\n"
     "// the file with the sources, and after a merge keep the lines of both sides. A variable with a new name keeps\n"
     "// its value when its line gets the name, too.\n";
 

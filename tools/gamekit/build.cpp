@@ -1,12 +1,14 @@
-// gamekit script and gamekit scene: all sources of a folder become files of a game's SCRIPT folder. Scenes use the
-// variables of the scripts, so both read all scripts.
+// gamekit build: all sources of a folder become the files of a game's SCRIPT folder. Scripts and scenes together, always:
+// scenes hold the places of the scripts' variables.
+#include "gamekit/build.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <iterator>
 
 #include "base/text.h"
-#include "gamekit/gamekit.h"
+#include "gamekit/folder_update.h"
 #include "gamekit/mentions.h"
 #include "gamekit/saved_variables.h"
 #include "platform/host/disk.h"
@@ -18,56 +20,44 @@ namespace {
 class Sources {
  public:
   explicit Sources(const std::string& folder)
-      : project([this](const std::string& name) { return read(name); }), folder_(folder) {
+      : project_([this](const std::string& name) { return read(name); }), folder_(folder) {
     if (!std::filesystem::is_directory(folder)) throw std::runtime_error("there is no folder " + folder);
     scripts_ = named(".SCRIPT");
     scenes_ = named(".SCENE");
     if (scripts_.empty()) throw std::runtime_error("there is no file NAME.script in " + folder);
     for (const std::map<std::string, std::string> texts = readAll(scripts_); const auto& [name, file] : scripts_)
-      project.add(name, file, texts.at(name));
+      project_.add(name, file, texts.at(name));
     if (std::filesystem::exists(folder + "/" + kSavedVariablesFile)) savedBefore_ = read(kSavedVariablesFile);
     std::erase(savedBefore_, '\r');
-    saved_ = project.orderSavedVariables(savedBefore_, notes_);
+    saved_ = project_.orderSavedVariables(savedBefore_, notes_);
+  }
+
+  std::map<std::string, Bytes> build() {
+    std::map<std::string, Bytes> files = project_.build();
+    const std::map<std::string, SceneFile> scenes = makeScenes(project_, readAll(scenes_));
+    for (const auto& [name, scene] : scenes) {
+      files[name + ".TOB"] = scene.data;
+      parts_[inCapitals(name)] = scene.parts;
+    }
+    if (!scenes.empty()) files["NVS_INIT.DAT"] = sceneList(scenes);
+    return files;
   }
 
   // The places in saves that new variables have got are theirs for good.
   void keepSavedVariables() const {
-    for (const std::string& note : notes_) std::fprintf(stderr, "gamekit script: %s\n", note.c_str());
     // Half a file would give the variables of all saves other places.
     const std::string file = folder_ + "/" + kSavedVariablesFile;
     if (saved_ != savedBefore_ && !replaceFile(*makeHostDisk(), file, asBytes(saved_), Links::kFollow))
       throw std::runtime_error("cannot write " + file);
+    for (const std::string& note : notes_) std::fprintf(stderr, "gamekit build: %s\n", note.c_str());
   }
 
-  std::map<std::string, std::string> scenes() const {
-    if (scenes_.empty()) throw std::runtime_error("there is no file NAME.scene in " + folder_);
-    return readAll(scenes_);
-  }
-
-  // Tells what the sources name and nobody has made. `target` is the SCRIPT folder of a game, whose files lie around
-  // it.
-  void tellMissing(const char* command, const std::string& target, const std::map<std::string, SceneFile>& made = {}) {
-    constexpr size_t kMost = 30;
-    GameParts game{.folder = std::filesystem::weakly_canonical(target).parent_path().string()};
+  // What the sources name and nobody has made. `target` is the SCRIPT folder of a game, whose files lie around it.
+  std::vector<std::string> missing(const std::string& target) {
+    GameParts game{.scenes = parts_, .folder = std::filesystem::weakly_canonical(target).parent_path().string()};
     for (const auto& [name, file] : scripts_) game.scripts.insert(inCapitals(name));
-    for (const auto& [name, file] : scenes_) game.scenes[inCapitals(name)];
-    for (const auto& [name, scene] : made) game.scenes[inCapitals(name)] = scene.parts;
-    std::vector<Mention> mentions = places_;
-    std::ranges::move(project.takeMentions(), std::back_inserter(mentions));
-    const std::vector<std::string> lines = missing(mentions, game);
-    for (size_t i = 0; i < std::min(lines.size(), kMost); ++i)
-      std::fprintf(stderr, "gamekit %s: warning: %s\n", command, lines[i].c_str());
-    if (lines.size() > kMost)
-      std::fprintf(stderr, "gamekit %s: warning: and %zu more\n", command, lines.size() - kMost);
+    return gamekit::missing(project_.takeMentions(), game);
   }
-
-  // What the scripts alone name, "gamekit script" tells about. Scenes find files where scripts let them be searched.
-  void passScripts() {
-    for (const Mention& mention : project.takeMentions())
-      if (mention.what == kSearchFolder || mention.what == kArchive) places_.push_back(mention);
-  }
-
-  ScriptProject project;
 
  private:
   // By name, in the order of the files: without saved_variables.txt it is that of the variables.
@@ -107,37 +97,31 @@ class Sources {
     return texts;
   }
 
+  ScriptProject project_;
   const std::string folder_;
   Files scripts_, scenes_;
+  std::map<std::string, SceneParts> parts_;
   std::string savedBefore_, saved_;
   std::vector<std::string> notes_;
-  std::vector<Mention> places_;
 };
 
 }  // namespace
 
-int script(Arguments arguments) {
-  const std::vector<std::string>& folders = arguments.files(2);
-  Sources sources(folders[0]);
-  const std::map<std::string, Bytes> files = sources.project.build();
-  sources.keepSavedVariables();
-  for (const auto& [name, data] : files) writeFile(folders[1] + "/" + name, data);
-  // What the sources no longer say must not go on: an old list of voices silences the others.
-  for (const char* name : {"USER_VAR.SOB", "VOICEINF.DAT", "SOB_INIT.DAT"})
-    if (!files.contains(name)) std::filesystem::remove(folders[1] + "/" + name);
-  sources.tellMissing("script", folders[1]);
-  return 0;
-}
-
-int scene(Arguments arguments) {
-  const std::vector<std::string>& folders = arguments.files(2);
-  Sources sources(folders[0]);
-  sources.project.build();  // scenes call the functions of the library
-  sources.passScripts();
-  const std::map<std::string, SceneFile> scenes = makeScenes(sources.project, sources.scenes());
-  for (const auto& [name, made] : scenes) writeFile(folders[1] + "/" + name + ".TOB", made.data);
-  writeFile(folders[1] + "/NVS_INIT.DAT", sceneList(scenes));
-  sources.tellMissing("scene", folders[1], scenes);
+int build(Arguments arguments) {
+  constexpr size_t kMostWarnings = 30;
+  const std::vector<std::string>& folders = arguments.files(1, 2);
+  const bool isGame = folders.size() == 1;
+  const std::string from = folders[0] + (isGame ? "/source" : ""), to = isGame ? folders[0] + "/SCRIPT" : folders[1];
+  Sources sources(from);
+  const std::vector<std::string> unknown =
+      updateFolder(to, from, sources.build(), [&] { sources.keepSavedVariables(); });
+  std::vector<std::string> warnings = sources.missing(to);
+  for (const std::string& name : unknown)
+    warnings.push_back(to + "/" + name + " has no source here: delete it, unless another tool has made it");
+  for (size_t i = 0; i < std::min(warnings.size(), kMostWarnings); ++i)
+    std::fprintf(stderr, "gamekit build: warning: %s\n", warnings[i].c_str());
+  if (warnings.size() > kMostWarnings)
+    std::fprintf(stderr, "gamekit build: warning: and %zu more\n", warnings.size() - kMostWarnings);
   return 0;
 }
 

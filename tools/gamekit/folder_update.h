@@ -1,0 +1,22 @@
+// Puts the files of a build into a folder, all of them or none: half of them would be another game than the author's.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "base/bytes.h"
+
+namespace vn::gamekit {
+
+// Lies beside the files and tells the next build from the same sources which are its own: those of sources that are gone
+// must go, too, and nobody else's.
+inline constexpr char kBuiltFiles[] = ".built";
+
+// `keepMore` runs when all is written and not yet seen; when it throws, too, the folder stays as it was. Answers the
+// scripts and scenes there that the sources do not have, when no list tells whose they are.
+std::vector<std::string> updateFolder(const std::string& folder, const std::string& sources,
+                                      std::map<std::string, Bytes> files, const std::function<void()>& keepMore);
+
+}  // namespace vn::gamekit
