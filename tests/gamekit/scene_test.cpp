@@ -54,6 +54,8 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"[if 1]\nはい\n[end if]", "A:3: [end] stands alone"},
       {"[if ]\nはい\n[end]", "A:1: [if] needs a condition"},
       {"【山田】はい\n【花子】いいえ", "A:2: a page has one speaker"},
+      {"雨が降りだした。\n【田中】\n「どなた？」", "A:2: a page has one speaker: put an empty line before this name"},
+      {"[script save silver = 1]", "A:1: 'silver' belongs into a .script file"},
       {"? 右\n[if 1]\n? 左\n[end]", "A:3: the choices of a question stand together"},
       {"? [PrintText \"右\"]", "A:1: a choice is plain text"},
       {"はい\n? {右|みぎ}", "A:2: a choice is plain text, without commands and ruby; \\{ is a {"},
@@ -156,7 +158,7 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
       {"【山田】\n\nはい", ""},  // the name waits for him
       {"【山田】\n\n【花子】\nはい", "A.scene:1: no words follow the name '山田'\n"},
       {"【山田】\n? はい", "A.scene:1: no words follow the name '山田'\n"},
-      {"はい【山田】\n[SetSpeaker \"花子\"]", "A.scene:2: no words follow the name '花子'\n"},
+      {"はい【山田】\n\n[SetSpeaker \"花子\"]", "A.scene:3: no words follow the name '花子'\n"},
       {"[Return]\nはい\n\nいいえ", "A.scene:2: nobody comes to this line: a [Jump] or [Return] stands before it\n"},
       {"[if answer]\n[Return]\n[end]\nはい", ""},
       {"*other\n? 右 -> other\n？ 左 -> other\nはい",
@@ -257,6 +259,8 @@ TEST(SceneSources, PagesAreCounted) {
       {"一[EndPage]二\n\n三", "03"},
       {"一[EndPage]二\n[Return]", "02"},
       {"一\n[EndPage]\n\n二", "02"},
+      {"一\n　\n【人】二\n　\n三", "22"},  // a wide blank ends a page before a name
+      {"[if 1]\n一\n[end]\n【人】二", "02"},
       {"一\n[LogText]\n\n二", "01"},
       {"一\n[Choice 0, \"二\"]\n[WaitChoice]\n\n三", "01"},
       {"一\n[Call \"x\"]\n三\n[Return]\n*x\n二[Return]", "22"},    // between two lines, also of text

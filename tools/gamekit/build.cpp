@@ -1,5 +1,5 @@
-// gamekit build: all sources of a folder become the files of a game's SCRIPT folder. Scripts and scenes together, always:
-// scenes hold the places of the scripts' variables.
+// gamekit build: all sources of a folder become the files of a game's SCRIPT folder. Scripts and scenes together,
+// always: scenes hold the places of the scripts' variables.
 #include "gamekit/build.h"
 
 #include <algorithm>

@@ -10,8 +10,8 @@
 
 namespace vn::gamekit {
 
-// Lies beside the files and tells the next build from the same sources which are its own: those of sources that are gone
-// must go, too, and nobody else's.
+// Lies beside the files and tells the next build from the same sources which are its own: those of sources that are
+// gone must go, too, and nobody else's.
 inline constexpr char kBuiltFiles[] = ".built";
 
 // `keepMore` runs when all is written and not yet seen; when it throws, too, the folder stays as it was. Answers the

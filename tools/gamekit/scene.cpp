@@ -101,8 +101,6 @@ class SceneMaker : SceneCode {
     bool message = false;  // it has begun
     bool text = false;     // it has some
     bool left = false;     // nobody comes here: a jump stands before
-    bool named = false;    // somebody speaks on it
-    bool spoken = false;   // and has said something
     bool asked = false;    // a question stands right before
     bool lone = false;     // one with a single choice, and since then only empty lines
     size_t size = 0;       // of its text, about as the game counts it
@@ -142,7 +140,9 @@ class SceneMaker : SceneCode {
     if (rest.starts_with("//")) return;
     if (const size_t sign = choiceSign(rest)) return choice(line, begin + sign);
     endChoices();
-    if (rest.empty()) return endPage();
+    // One with a wide blank is an empty line on the page, but before a name it can only be meant to end it.
+    if (rest.empty() || (labelIn(rest).empty() && text_.compare(std::min(at_, text_.size()), open.size(), open) == 0))
+      return endPage();
     if (isLabel(rest)) return label(line, begin);
     if (!rest.starts_with(open)) return content(line, 0);
     const size_t end = line.find(close);
@@ -387,7 +387,6 @@ class SceneMaker : SceneCode {
   void beginLine() {
     beginMessage();
     if (std::exchange(page_.text, true)) command(kWindowStep, [&] { code_.u8(0); });
-    page_.spoken = page_.named;
     speaker_.reset();
     page_.asked = page_.lone = false;
     reach(ScenePart::kText);
@@ -414,11 +413,6 @@ class SceneMaker : SceneCode {
     newPage();
   }
   void newPage() { page_ = {.left = page_.left, .lone = page_.lone}; }
-
-  void named() {
-    if (page_.spoken) place_.fail("a page has one speaker: put an empty line before this name");
-    page_.named = true;
-  }
 
   // What the reader sees as text: an @ alone would begin an icon.
   static std::string shown(const std::string& utf8) {
@@ -647,7 +641,7 @@ class SceneMaker : SceneCode {
     if (leaves) unseen_ = "a [Jump] or [Return] stands before it";
     if (leaves || goes) speaker_.reset();  // somebody else may go on
     if (operation == kSetSpeaker) {
-      named();
+      if (page_.text) place_.fail("a page has one speaker: put an empty line before this name; \\【 is a 【");
       wordless();
       if (!words.empty() && words[0].kind == Expression::kText && !words[0].text.empty()) speaker_ = words[0];
     }
@@ -750,8 +744,6 @@ class SceneMaker : SceneCode {
       }
     }
     page_.message &= other.message;
-    page_.named |= other.named;
-    page_.spoken |= other.spoken;
     page_.asked |= other.asked;
     if (!hasElse) place(block.otherwise);
     place(block.end);
@@ -761,7 +753,8 @@ class SceneMaker : SceneCode {
   void endBranch() {
     const size_t next = std::min(text_.find_first_not_of(" \t", at_), text_.size());
     const std::string_view line = std::string_view(text_).substr(next, text_.find_first_of("\r\n", next) - next);
-    const bool isOther = line.empty() || line[0] == '[' || line[0] == '/' || isLabel(line) || choiceSign(line) > 0;
+    const bool isOther = line.empty() || line[0] == '[' || line[0] == '/' || line.starts_with("【") || isLabel(line) ||
+                         choiceSign(line) > 0;
     if (isOther) return endPage();
     command(kWindowStep, [&] { code_.u8(0); });
     page_.message = page_.text = false;

@@ -191,7 +191,15 @@ std::map<std::string, Bytes> ScriptProject::build() {
 
 ScriptCode ScriptProject::compileStatements(const std::string& fileName, int line, const std::string& text) {
   CodeMaker code(parts_->names, kNobody);
-  code.addScript(parseScript({fileName, line}, text, parts_->shared, parts_->readInclude));
+  std::vector<VariableSource>& variables = parts_->shared.variables;
+  const size_t known = variables.size();
+  const ScriptSource source = parseScript({fileName, line}, text, parts_->shared, parts_->readInclude);
+  if (variables.size() > known) {  // the game's table of them is made from the scripts
+    const VariableSource first = variables[known];
+    variables.resize(known);
+    first.place.fail("'" + first.name + "' belongs into a .script file, which all scenes know");
+  }
+  code.addScript(source);
   return code.finish();
 }
 
