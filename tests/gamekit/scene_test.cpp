@@ -313,8 +313,8 @@ TEST(SceneSources, MissingNamesAreTold) {
   makeScene(project, "A",
             "【人|V】はい[SetBgImage \"CG\\\\SEA.YMG\"]\n[SetBgImage \"CG/SEE.YMG\"]\n[PlayBgm 3]\n[PlayBgm 0]");
   EXPECT_EQ(missing(project.takeMentions(), game),
-            std::vector<std::string>({"A:2: there is no picture CG/SEE.YMG in the game's folder",
-                                      "A:3: there is no music BGM/BGM03.OGG in the game's folder",
+            std::vector<std::string>({"A:3: there is no music BGM/BGM03.OGG in the game's folder",
+                                      "A:2: there is no picture CG/SEE.YMG in the game's folder",
                                       "A:1: there is no voice VOICE/V.OGG in the game's folder"}));
   const char* const without =
       "[SetBgImage \"SEA.YMG\"]\n[SetBgImage \"CG/SEA.PNG\"]\n[SetBgImage \"sea\"]\n"
@@ -327,12 +327,12 @@ TEST(SceneSources, MissingNamesAreTold) {
                                 "A:3: there is no picture sea in the game's folder; is 'CG/SEA.YMG' meant?",
                                 "A:4: there is no layout ROLL.TXT in the game's folder"}));
   makeScene(project, "A",
-            "[Rule 3][LayersCross 300]\n[Weather 0, 2][Weather 0, 3]\n[SpMovie \"OP.WEBM\"][SpMovie \"OP.MPG\"]");
+            "[Rule 3][LayersCross 300]\n[Weather 0, 2][Weather 0, 3]\n[Rule 3][Rule 4]\n[SpMovie \"OP.WEBM\"][SpMovie "
+            "\"OP.MPG\"]");
   EXPECT_EQ(missing(project.takeMentions(), game),
-            std::vector<std::string>({"A:1: there is no picture SYS/RULE003.YMG in the game's folder",
-                                      "A:2: there is no picture SYS/SNOW_0.YMG in the game's folder",
-                                      "A:3: games cannot play .WEBM files: make it an .MPG or .MP4",
-                                      "A:3: there is no movie OP.MPG in the game's folder"}));
+            std::vector<std::string>({"A:4: games cannot play .WEBM files: make it an .MPG or .MP4",
+                                      "A:4: there is no movie OP.MPG in the game's folder",
+                                      "A:1: there is no picture SYS/RULE003.YMG in the game's folder, and 2 more"}));
   ScriptProject colours;
   colours.add(
       "MAIN", "m",

@@ -155,8 +155,9 @@ std::string wrongKind(std::string_view what, const std::string& path, const Name
 }  // namespace
 
 std::vector<std::string> missing(const std::vector<Mention>& mentions, const GameParts& game) {
-  // Voices are recorded last, and labels may be there for their author: thousands of either hide nothing else.
-  std::vector<std::string> lines, labels, voices;
+  // Labels may be there for their author, and pictures and sounds are often made last: thousands hide nothing else.
+  std::vector<std::string> lines, labels;
+  std::map<std::string, std::vector<std::string>> notMade;  // by what they are, one line for each file
   std::set<std::string> told;
   GameFiles files(game.folder);
   std::vector<std::string> searched;
@@ -168,10 +169,12 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
     anyLabel |= mention.what == kAnyLabel;
     unpacked |= mention.what == kArchive && !files.hasArchive(mention.name);
   }
+  const auto lineOf = [](const Mention& mention, const std::string& what, const char* is = "there is no ") {
+    return mention.place.text() + ": " + is + what;
+  };
   const auto tell = [&](const Mention& mention, const std::string& what, const char* is = "there is no ") {
-    const std::string line = mention.place.file + ":" + std::to_string(mention.place.line) + ": " + is + what;
-    if (told.insert(line).second)
-      (mention.what == "voice" ? voices : mention.what == kIdleLabel ? labels : lines).push_back(line);
+    const std::string line = lineOf(mention, what, is);
+    if (told.insert(line).second) (mention.what == kIdleLabel ? labels : lines).push_back(line);
   };
   for (const Mention& mention : mentions) {
     const std::string name = inCapitals(mention.name);
@@ -219,12 +222,19 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
       // "SE\rain.ogg" has the sign of a line's end in it.
       const bool escaped = std::ranges::any_of(paths[0], [](char c) { return c == '\n' || c == '\r' || c == '\t'; });
       const std::string place = escaped ? "" : files.placeOf(paths[0], mention.what);
-      tell(mention, escaped ? mention.what + " of that name: write / between a folder and a file"
-                            : (mention.what == "parts" ? "text" : mention.what) + " " + paths[0] +
-                                  " in the game's folder" + (place.empty() ? "" : "; is '" + place + "' meant?"));
+      const std::string kind = mention.what == "parts" ? "text" : mention.what;
+      const std::string file = kind + " " + paths[0] + " in the game's folder";
+      if (escaped)
+        tell(mention, kind + " of that name: write / between a folder and a file");
+      else if (!place.empty())
+        tell(mention, file + "; is '" + place + "' meant?");
+      else if (told.insert(file).second)
+        notMade[kind].push_back(lineOf(mention, file));
     }
   }
-  for (const auto* more : {&labels, &voices}) lines.insert(lines.end(), more->begin(), more->end());
+  lines.insert(lines.end(), labels.begin(), labels.end());
+  for (const auto& [kind, files] : notMade)
+    lines.push_back(files[0] + (files.size() > 1 ? ", and " + std::to_string(files.size() - 1) + " more" : ""));
   return lines;
 }
 
