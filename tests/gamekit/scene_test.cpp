@@ -23,6 +23,10 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"はい\n\n[Jmp \"a\"]", "A:3: there is no command 'Jmp'; is 'Jump' meant?"},
       {"[if 1]\nはい\n[End]", "A:3: there is no command 'End'; is 'end' meant?"},
       {"[gold = 5]", "A:1: 'gold' is a variable: it changes in [script gold = 1]"},
+      {"所持金は[gold]円", "A:1: variables are shown by [PrintText gold] and [PrintNumber gold]"},
+      {"[Crosses the room]", "A:1: there is no command 'Crosses'; is 'Cross' meant? \\[ is a ["},
+      {"[call \"MAP\"]", "A:1: [Call \"MAP\"] leads to a label, and [script call \"MAP\"] to a script"},
+      {"[Call \"map\"]", "A:1: there is no label 'map' in this scene; [script call \"map\"] runs the script"},
       {"[if gold = 5]\nはい\n[end]", "A:1: '=' gives a variable a value; '==' compares"},
       {"*a\n*b\n*a", "A:3: there is a second label of that name"},
       {"? はい -> b", "A:1: there is no label 'b'"},
@@ -97,6 +101,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
   for (const Case& each : cases) {
     ScriptProject project;
     project.add("MAIN", "main", "save answer\nsave gold = 100\nsave hero = text[20]");
+    project.add("MAP", "map", "");
     try {
       makeScene(project, "A", each.source);
       ADD_FAILURE() << each.source;
@@ -123,7 +128,7 @@ TEST(SceneSources, AllMistakesAreToldAtOnce) {
     EXPECT_STREQ(error.what(),
                  "A.scene:1: games cannot show the character 'é' (U+00E9) in column 4; the same in A.scene:5\n"
                  "A.scene:3: games cannot show the character 'ï' (U+00EF) in column 12\n"
-                 "A.scene:3: there is no command 'Jmp'; is 'Jump' meant?\n"
+                 "A.scene:3: there is no command 'Jmp'; is 'Jump' meant? \\[ is a [\n"
                  "A.scene:4: '=' gives a variable a value; '==' compares\n"
                  "A.scene:7: a label is one word; \\* is a *\n"
                  "A.scene:9: there is no variable or constant 'tim'; a text stands in quotes; the same in B.scene:1, "
@@ -163,6 +168,8 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
       {"[if answer]\n[Return]\n[end]\nはい", ""},
       {"*other\n? 右 -> other\n？ 左 -> other\nはい",
        "A.scene:4: nobody comes to this line: each of the choices before it leads elsewhere\n"},
+      {"*other\n[Jump \"other\"]\n? 右\n? 左\n\nはい",
+       "A.scene:3: nobody comes to this line: a [Jump] or [Return] stands before it\n"},
       {"*other　\n? 右 -> other　\n? 左\nはい", ""},
       {"*other\n? 右 → other\n? 左 => other\n? 駅→港\nはい",
        "A.scene:2: the label stands behind ->, as in ? 右 -> other\n"

@@ -208,8 +208,7 @@ class SceneMaker : SceneCode {
         at += 2;
       } else if (c == '{') {
         const size_t bar = findSign(line, '|', at), end = findSign(line, '}', at);
-        if (const std::string name(line.substr(at + 1, end - at - 1)); project_.variableIndex(name) >= 0)
-          place_.fail("variables are shown by [PrintText " + name + "] and [PrintNumber " + name + "]");
+        checkShown(line.substr(at + 1, end - at - 1));
         if (bar > end || bar == at + 1 || end == std::string::npos)
           place_.fail("ruby looks like {漢字|かんじ}; \\{ is a {");
         const std::string why =
@@ -253,6 +252,12 @@ class SceneMaker : SceneCode {
     }
     checkCharacters(place_, line, checked, line.size());
     write(false);
+  }
+
+  // What may be meant by {gold} and [gold].
+  void checkShown(const std::string& name) const {
+    if (project_.variableIndex(name) >= 0)
+      place_.fail("variables are shown by [PrintText " + name + "] and [PrintNumber " + name + "]");
   }
 
   // What stands behind a backslash.
@@ -484,6 +489,7 @@ class SceneMaker : SceneCode {
   void endChoices() {
     if (pending_.empty()) return;
     const std::vector<Choice> choices = std::exchange(pending_, {});
+    const SourcePlace next = std::exchange(place_, choices[0].place);
     wordless();
     beginMessage();
     command(kChoice, [&] {
@@ -500,7 +506,6 @@ class SceneMaker : SceneCode {
     page_.asked = true;
     page_.lone = choices.size() == 1;
     reach(ScenePart::kPage);
-    const SourcePlace next = place_;
     bool allLead = true;
     for (size_t i = 0; i < choices.size(); ++i) {
       if (choices[i].label.empty()) {
@@ -533,6 +538,7 @@ class SceneMaker : SceneCode {
     const bool asked = std::exchange(page_.asked, false);
     if (name == "script") return scriptCode(rest);
     const std::optional<uint32_t> operation = findOperation(name);
+    if (!operation) checkShown(source);
     if (!operation && project_.variableIndex(name) >= 0)
       place_.fail("'" + name + "' is a variable: it changes in [script " + name + " = 1]");
     if (!operation && findCommand(name) >= 0 && name != "End")  // [end] is meant
@@ -541,9 +547,12 @@ class SceneMaker : SceneCode {
       Guess guess(name);
       for (const std::string_view each : kSceneOperationNames) guess.offer(each);
       for (const std::string_view each : kWords) guess.offer(each);
+      if (name == "call" || name == "jump")
+        place_.fail("[" + inCapitals(source.substr(0, 1)) + source.substr(1) + "] leads to a label, and [script " +
+                    source + "] to a script");
       const std::string meant = guess.text();
-      place_.fail("there is no command '" + (name.empty() ? source : name) + "'" +
-                  (meant.empty() ? "; \\[ is a [" : meant));
+      place_.fail("there is no command '" + (name.empty() ? source : name) + "'" + (meant.empty() ? ";" : meant) +
+                  " \\[ is a [");
     }
     if (asked && operation == kMarkChoice) place_.fail("[MarkChoice] stands before the first choice of a question");
     const CommandUse& use = *sceneUse(name);
@@ -776,7 +785,9 @@ class SceneMaker : SceneCode {
       if (isThere || unread_) continue;
       Guess guess(name);
       for (const auto& [part, facts] : parts_) guess.offer(part);
-      attempt([&] { label.firstMention.fail("there is no label '" + name + "' in this scene" + guess.text()); });
+      const std::string meant =
+          project_.hasScript(name) ? "; [script call \"" + name + "\"] runs the script" : guess.text();
+      attempt([&] { label.firstMention.fail("there is no label '" + name + "' in this scene" + meant); });
     }
     if (!mistakes_.none()) return;
     linkPlaces();

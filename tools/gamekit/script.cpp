@@ -213,6 +213,9 @@ ScriptCode ScriptProject::compileExpression(const Expression& expression) {
   return code.finish();
 }
 
+bool ScriptProject::hasScript(const std::string& name) const {
+  return std::ranges::any_of(parts_->sources, [&](const auto& each) { return each.first == inCapitals(name); });
+}
 int ScriptProject::variableIndex(const std::string& name) const { return parts_->names.variableIndex(name); }
 const SharedNames& ScriptProject::names() const { return parts_->shared; }
 

@@ -45,6 +45,7 @@ class ScriptProject {
   ScriptCode compileStatements(const std::string& fileName, int line, const std::string& text);
   ScriptCode compileExpression(const std::string& fileName, int line, const std::string& text);
   ScriptCode compileExpression(const Expression& expression);
+  bool hasScript(const std::string& name) const;
   int variableIndex(const std::string& name) const;  // in the table of variables; -1 when there is none
   const SharedNames& names() const;
 

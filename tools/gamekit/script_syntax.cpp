@@ -439,7 +439,9 @@ class Parser {
       guess.offer(each);
     const std::string meant = guess.text();
     word.place.fail("no statement begins with '" + word.text + "'" +
-                    (meant.empty() ? "; a command has its words in brackets, as in Random(6)" : meant));
+                    (meant.empty()
+                         ? "; a command has its words in brackets, as in Random(6), and 'local x = 1' makes a variable"
+                         : meant));
   }
 
   static bool runsCode(const Expression& expression) {
