@@ -27,6 +27,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"[Crosses the room]", "A:1: there is no command 'Crosses'; is 'Cross' meant? \\[ is a ["},
       {"[call \"MAP\"]", "A:1: [Call \"MAP\"] leads to a label, and [script call \"MAP\"] to a script"},
       {"[Call \"map\"]", "A:1: there is no label 'map' in this scene; [script call \"map\"] runs the script"},
+      {"? 左 -> left\n　*left", "A:1: there is no label 'left' in this scene; a wide blank stands before its *"},
       {"[if gold = 5]\nはい\n[end]", "A:1: '=' gives a variable a value; '==' compares"},
       {"*a\n*b\n*a", "A:3: there is a second label of that name"},
       {"? はい -> b", "A:1: there is no label 'b'"},
@@ -177,6 +178,12 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
       {"? 右\n\n? 左\n\n? はい\n? いいえ\n\n? 右\n? 左\n次\n? はい\n次\n? 右",
        "A.scene:3: the empty line before this choice makes it another question\n"
        "A.scene:5: the empty line before this choice makes it another question\n"},
+      {"　? 右\n　*left\n　*sigh*\n　* 牛乳\n　???\n　\\*left",
+       "A.scene:1: the player reads this line: a wide blank stands before its ?; \\? is a ?\n"
+       "A.scene:2: the player reads this line: a wide blank stands before its *; \\* is a *\n"},
+      {"／／ メモ\n[Wait 5]／／ メモ\n\\／／ メモ\nはい／／",
+       "A.scene:1: the player reads this: // begins a comment, and \\／ is a ／\n"
+       "A.scene:2: the player reads this: // begins a comment, and \\／ is a ／\n"},
       {"[if answer]\n? 右\n\n[end]\n? 左\n\n[Wait 5]\n? はい", ""},
       // Half of a pair is text, a comment behind a command is none.
       {"Wait 5] [PrintNumber 1]]", "A.scene:1: no [ stands before this ]; \\] is a ]\n"},
@@ -367,11 +374,15 @@ TEST(SceneSources, SavedTextsWithoutRoomAreTold) {
                                       "m:4: " + saved + "last = text[40]', and fill it with CopyText"}));
 }
 
-TEST(SceneSources, BlanksBetweenCommandsAreNoText) {
+TEST(SceneSources, SignsAreTextWhereTheyMeanNothing) {
   const auto made = [](const char* source) {
     ScriptProject project;
+    project.add("MAIN", "main", "save answer");
     return makeScene(project, "A", source).data;
   };
+  EXPECT_EQ(made("\\(^o^)/ \\[\\\\ \\【"), made("\\\\(^o^)/ \\[\\\\ 【"));
+  EXPECT_EQ(made("【\\(^o^)/】はい"), made("【\\\\(^o^)/】はい"));
+  EXPECT_EQ(made("　? 右 -> a\n　? 左\n*a\nはい"), made("? 右 -> a\n? 左\n*a\nはい"));
   EXPECT_EQ(made(" [Wait 1] [Wait 2]\nはい"), made("[Wait 1]\n[Wait 2]\nはい"));
   EXPECT_EQ(made("[Wait 1]  はい"), made("[Wait 1]\n  はい"));
   EXPECT_NE(made("  [PrintNumber 1]"), made("[PrintNumber 1]"));

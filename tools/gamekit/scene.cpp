@@ -39,6 +39,8 @@ enum Operation : uint32_t {
 
 constexpr size_t kMostChoices = 8;
 
+constexpr std::string_view kWideBlank = "　";
+
 // What brackets hold beside operations.
 constexpr std::string_view kWords[] = {"if", "else", "end", "script"};
 
@@ -144,6 +146,7 @@ class SceneMaker : SceneCode {
     if (rest.empty() || (labelIn(rest).empty() && text_.compare(std::min(at_, text_.size()), open.size(), open) == 0))
       return endPage();
     if (isLabel(rest)) return label(line, begin);
+    if (rest.starts_with(kWideBlank)) checkBehindBlank(rest.substr(kWideBlank.size()));
     if (!rest.starts_with(open)) return content(line, 0);
     const size_t end = line.find(close);
     if (end == std::string::npos) place_.fail("the name has no end: 】 is missing");
@@ -152,13 +155,22 @@ class SceneMaker : SceneCode {
     content(line, end + close.size());
   }
 
-  // The length of the sign with which a choice begins, 0 for other lines. A wide one may begin a sentence, and people
-  // say "???" and "?!".
+  // The length of the sign with which a choice begins, 0 for other lines. A wide one, or one behind a wide blank, may
+  // begin a sentence, and people say "???" and "?!".
   size_t choiceSign(std::string_view line) const {
-    const std::string_view wide = "？";
     if (line == "?") return pending_.empty() ? 0 : 1;
     if (line.starts_with('?')) return line.find_first_of("?!.", 1) == 1 || line.substr(1).starts_with("…") ? 0 : 1;
-    return line.starts_with(wide) && (!pending_.empty() || line.find("->") != line.npos) ? wide.size() : 0;
+    if (pending_.empty() && line.find("->") == line.npos) return 0;
+    for (const std::string_view sign : {"？", "　?", "　？"})
+      if (line.starts_with(sign)) return sign.size();
+    return 0;
+  }
+
+  // Prose may stand behind a wide blank, but hardly so.
+  void checkBehindBlank(std::string_view line) const {
+    if (choiceSign(line) == 0 && (!isLabel(line) || line[1] == ' ')) return;
+    note(place_, std::string("the player reads this line: a wide blank stands before its ") + line[0] + "; \\" +
+                     line[0] + " is a " + line[0]);
   }
 
   // Prose has lines such as "* * *" and "*sigh* I know."
@@ -168,10 +180,9 @@ class SceneMaker : SceneCode {
 
   // Without the blanks around it, of which nobody sees a wide one at the end of a line.
   static std::string labelIn(std::string_view text) {
-    constexpr std::string_view kWide = "　";
     text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
-    while (text.ends_with(kWide) || text.ends_with(' ') || text.ends_with('\t'))
-      text.remove_suffix(text.ends_with(kWide) ? kWide.size() : 1);
+    while (text.ends_with(kWideBlank) || text.ends_with(' ') || text.ends_with('\t'))
+      text.remove_suffix(text.ends_with(kWideBlank) ? kWideBlank.size() : 1);
     return std::string(text);
   }
 
@@ -203,8 +214,8 @@ class SceneMaker : SceneCode {
     };
     while (at < line.size()) {
       const char c = line[at];
-      if (c == '\\' && at + 1 < line.size()) {
-        plain += signAt(line, at + 1);
+      if (c == '\\' && meansSign(std::string_view(line).substr(at + 1))) {
+        plain += line[at + 1];
         at += 2;
       } else if (c == '{') {
         const size_t bar = findSign(line, '|', at), end = findSign(line, '}', at);
@@ -244,6 +255,8 @@ class SceneMaker : SceneCode {
           line.resize(at);
           break;
         }
+        if (isFirst && line.compare(at, 6, "／／") == 0)
+          note(place_, "the player reads this: // begins a comment, and \\／ is a ／");
         checkWideSigns(std::string_view(line).substr(at));
         checkOpened(line, at);
         plain += c == '\t' ? ' ' : c;
@@ -260,12 +273,14 @@ class SceneMaker : SceneCode {
       place_.fail("variables are shown by [PrintText " + name + "] and [PrintNumber " + name + "]");
   }
 
-  // What stands behind a backslash.
-  char signAt(std::string_view line, size_t at) const {
-    if (std::isalnum(static_cast<unsigned char>(line[at])))
-      place_.fail(std::string("'\\") + line[at] +
+  // Whether a backslash before this text only makes a letter of its first sign. Faces as \(^o^)/ have one, too.
+  bool meansSign(std::string_view text) const {
+    static constexpr std::string_view kSigns[] = {"[",  "]",  "{",  "}",  "|",  "?",  "*",  "/", "\\",
+                                                  "\"", "【", "】", "［", "｛", "｜", "？", "／"};
+    if (!text.empty() && std::isalnum(static_cast<unsigned char>(text[0])))
+      place_.fail(std::string("'\\") + text[0] +
                   "' means nothing in a scene, where a line of the text is one on the screen; \\\\ is a \\");
-    return line[at];
+    return std::ranges::any_of(kSigns, [&](std::string_view sign) { return text.starts_with(sign); });
   }
 
   // Where a sign stands that no backslash makes a letter; npos: nowhere.
@@ -280,7 +295,8 @@ class SceneMaker : SceneCode {
     for (size_t i = 0; i < source.size(); ++i) {
       if (source[i] == '[' || source[i] == '{') place_.fail(why + "; \\" + source[i] + " is a " + source[i]);
       checkWideSigns(source.substr(i));
-      text += source[i] == '\\' && i + 1 < source.size() ? signAt(source, ++i) : source[i];
+      if (source[i] == '\\' && meansSign(source.substr(i + 1))) ++i;
+      text += source[i];
     }
     return text;
   }
@@ -558,7 +574,7 @@ class SceneMaker : SceneCode {
     const CommandUse& use = *sceneUse(name);
     std::string call = rest + "\n)";  // f(...), where the words stand
     if (source.size() > end && !std::isspace(static_cast<unsigned char>(source[end])) &&
-        !source.substr(end).starts_with("　"))
+        !source.substr(end).starts_with(kWideBlank))
       place_.fail("a blank is missing behind '" + name + "': the command is " + use.text);
     call[column_ + end - 2] = 'f';
     call[column_ + end - 1] = '(';
@@ -785,8 +801,9 @@ class SceneMaker : SceneCode {
       if (isThere || unread_) continue;
       Guess guess(name);
       for (const auto& [part, facts] : parts_) guess.offer(part);
-      const std::string meant =
-          project_.hasScript(name) ? "; [script call \"" + name + "\"] runs the script" : guess.text();
+      const std::string meant = text_.find("　*" + name) != text_.npos ? "; a wide blank stands before its *"
+                                : project_.hasScript(name) ? "; [script call \"" + name + "\"] runs the script"
+                                                           : guess.text();
       attempt([&] { label.firstMention.fail("there is no label '" + name + "' in this scene" + meant); });
     }
     if (!mistakes_.none()) return;
