@@ -98,12 +98,6 @@ const CommandUse* find(const Uses& uses, std::string_view name) {
   return found == uses.end() ? nullptr : &found->second;
 }
 
-// Whether a plain number has a fraction; commands would take its bits.
-bool hasFraction(const Expression& value) {
-  return value.kind == Expression::kNumber && !value.text.starts_with("0x") &&
-         value.text.find('.') != std::string::npos;
-}
-
 // Words for what scripts make first: no number of their own is one.
 bool isMade(std::string_view word) {
   constexpr std::string_view kMade[] = {"canvas", "control", "font", "image", "menu", "sprite", "window"};

@@ -81,6 +81,16 @@ uint32_t calculate(const Expression& expression, uint32_t a, uint32_t b) {
   }
 }
 
+// Signs work on whole numbers; of others they would take the bits.
+template <class IsFraction>
+void checkWhole(const Expression& sign, IsFraction isFraction) {
+  const BinaryOperation* const binary = sign.kind == Expression::kBinary ? findBinary(sign.text) : nullptr;
+  if (binary ? binary->opposite != nullptr : sign.text != "-" && sign.text != "~") return;
+  const auto part = std::ranges::find_if(sign.parts, isFraction);
+  if (part == sign.parts.end()) return;
+  part->place.fail("'" + sign.text + "' works on whole numbers, and " + part->text + " has a fraction");
+}
+
 // These stand for the address of a record, and look like functions.
 bool isTextRecord(const Expression& expression) {
   return expression.kind == Expression::kCall && (expression.text == "message" || expression.text == "choices");
@@ -160,6 +170,7 @@ const Expression& constantValue(const Expression& expression, const SharedNames&
 }
 
 std::optional<uint32_t> constantNumber(const Expression& expression, const SharedNames& names) {
+  checkWhole(expression, [&](const Expression& part) { return hasFraction(constantValue(part, names)); });
   switch (expression.kind) {
     case Expression::kNumber:
       return expression.number;
@@ -313,6 +324,16 @@ std::pair<CodeMaker::Operand, CodeMaker::Operand> CodeMaker::operands(const Expr
   return {{Operand::kSlot, label}, b};
 }
 
+bool CodeMaker::holdsFraction(const Expression& value) const {
+  const Expression& known = constantValue(value, names_.shared);
+  if (known.kind != Expression::kName) return hasFraction(known);
+  if (const Local* local = findLocal(known.text)) return local->hasFraction;
+  const int variable = names_.variableIndex(known.text);
+  if (variable < 0) return false;
+  const std::vector<Expression>& first = names_.shared.variables[variable].values;
+  return !first.empty() && hasFraction(constantValue(first[0], names_.shared));
+}
+
 // Behind an array lie other variables.
 void CodeMaker::checkIndex(const Expression& element) const {
   const Expression& array = element.parts[0];
@@ -332,6 +353,7 @@ void CodeMaker::checkIndex(const Expression& element) const {
 // Stores the value at the address `target`.
 void CodeMaker::compute(const Expression& expression, Operand target) {
   if (const std::optional<Operand> value = constant(expression)) return emit(kSet, {*value, target});
+  checkWhole(expression, [&](const Expression& part) { return holdsFraction(part); });
   switch (expression.kind) {
     case Expression::kName:
       return computeName(expression, target);
@@ -634,8 +656,13 @@ void CodeMaker::statement(const Statement& statement) {
     callCommand(call, command, address(nowhere_));
   };
   switch (statement.kind) {
-    case Statement::kAssign:
-      return assign(statement.expressions[0], statement.expressions[1]);
+    case Statement::kAssign: {
+      const Expression &target = statement.expressions[0], &value = statement.expressions[1];
+      assign(target, value);
+      if (findLocal(target.text))
+        (frame_.contains(target.text) ? frame_ : locals_)[target.text].hasFraction = holdsFraction(value);
+      return;
+    }
     case Statement::kEvaluate:
       return compute(statement.expressions[0], address(nowhere_));
     case Statement::kIf: {
@@ -710,7 +737,7 @@ void CodeMaker::assign(const Expression& target, const Expression& value) {
   // x = x + 1 has an operation of its own.
   const bool steps = value.kind == Expression::kBinary && (value.text == "+" || value.text == "-") &&
                      value.parts[0].kind == Expression::kName && value.parts[0].text == target.text &&
-                     constantNumber(value.parts[1], names_.shared) == 1u;
+                     constantNumber(value.parts[1], names_.shared) == 1u && !holdsFraction(target);
   const bool up = value.text == "+";
   const Local* local = findLocal(target.text);
   if (local && local->isArray) target.place.fail("'" + target.text + "' is an array");
@@ -751,6 +778,7 @@ void CodeMaker::declareLocal(const Statement& statement) {
   if (isArray && isQuoted && values.size() == 1 && *words > 1)
     statement.place.fail("a text gets into its room with CopyText(" + name + ", \"...\")");
   const NameKind kind = isQuoted ? NameKind::kQuoted : NameKind::kWord;
+  const bool fraction = !isArray && holdsFraction(values[0]);
   if (inside_) {
     if (isArray) {
       for (const uint32_t word : {kArrayMark, *words * 4}) {
@@ -758,13 +786,13 @@ void CodeMaker::declareLocal(const Statement& statement) {
         nextLocal_ += 4;
       }
     }
-    frame_[name] = {true, nextLocal_, isArray, *words, kind};
+    frame_[name] = {true, nextLocal_, isArray, *words, kind, fraction};
     nextLocal_ += *words * 4;
   } else {
     if (isArray) dataWords({number(kArrayMark), number(*words * 4)});
     std::vector<Operand> first(*words);
     for (size_t i = 0; i < values.size(); ++i) first[i] = constant(values[i]).value_or(number(0));
-    locals_[name] = {false, dataWords(std::move(first)), isArray, *words, kind};
+    locals_[name] = {false, dataWords(std::move(first)), isArray, *words, kind, fraction};
   }
   const SourcePlace& place = statement.place;
   const Expression variable{Expression::kName, place, name};

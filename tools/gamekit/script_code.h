@@ -65,6 +65,7 @@ class CodeMaker {
     bool isArray = false;
     uint32_t words = 1;
     NameKind kind = NameKind::kWord;
+    bool hasFraction = false;  // its value at this place of the source
   };
   struct Function {
     const FunctionSource* source;
@@ -94,6 +95,7 @@ class CodeMaker {
   bool callsFunction(const Expression& expression) const;
   Operand operand(const Expression& expression);
   std::pair<Operand, Operand> operands(const Expression& first, const Expression& second);
+  bool holdsFraction(const Expression& value) const;
   void checkIndex(const Expression& element) const;
   void compute(const Expression& expression, Operand target);
   void computeName(const Expression& name, Operand target);

@@ -456,11 +456,6 @@ class Parser {
       both.place.fail("'" + both.text + "' compares numbers; CompareText(a, b) is 0 when two texts are the same");
     if (both.text == "+" && std::ranges::any_of(both.parts, isText))
       both.place.fail("'+' adds numbers; AppendText and FormatText put texts together");
-    const auto hasFraction = [](const Expression& part) {
-      return part.kind == Expression::kNumber && !part.text.starts_with("0x") && part.text.find('.') != part.text.npos;
-    };
-    if (const auto real = std::ranges::find_if(both.parts, hasFraction); !compares && real != both.parts.end())
-      real->place.fail("'" + both.text + "' works on whole numbers, and " + real->text + " has a fraction");
   }
 
   // Operators that bind equally stand in one row, the weakest first.
@@ -562,6 +557,10 @@ class Parser {
 };
 
 }  // namespace
+
+bool hasFraction(const Expression& value) {
+  return value.kind == Expression::kNumber && !value.text.starts_with("0x") && value.text.find('.') != value.text.npos;
+}
 
 std::string unknownCharacter(std::string_view utf8) {
   for (size_t at = 0, end; at < utf8.size(); at = end) {

@@ -29,6 +29,8 @@ struct Expression {
   std::vector<Expression> parts;  // operands, arguments, or an address and an index
 };
 
+bool hasFraction(const Expression& value);  // a plain number, whose bits are those of a single-precision one
+
 struct Statement {
   enum Kind {
     kAssign,
