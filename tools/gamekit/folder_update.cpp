@@ -34,29 +34,42 @@ std::vector<std::string> updateFolder(const std::string& folder, const std::stri
   fs::create_directories(folder);
   const std::string listPath = folder + "/" + kBuiltFiles;
   const std::string old = fs::exists(listPath) ? std::string(asText(readFile(listPath))) : "";
-  std::string list = lineOf(asBytes(fs::relative(sources, folder).string()), "");
-  const bool isOwn = old.starts_with(list);
-  std::vector<fs::path> gone;
-  std::vector<std::string> unknown;
+  const std::string head = lineOf(asBytes(fs::relative(sources, folder).string()), "");
+  std::string list = head;
+  for (const auto& [name, data] : files) list += lineOf(data, name);
+  files[kBuiltFiles] = Bytes(list.begin(), list.end());
+
+  // What stands in the old list, too, and is still as it was made.
+  const auto isOwn = [&](const std::string& name) {
+    return old.starts_with(head) && old.find(' ' + name + '\n') != old.npos &&
+           old.find('\n' + lineOf(readFile(folder + "/" + name), name)) != old.npos;
+  };
+  std::vector<std::string> replaced, unknown;
   for (const fs::directory_entry& entry : fs::directory_iterator(folder)) {
     const std::string name = entry.path().filename().string(), end = inCapitals(entry.path().extension().string());
     if (files.contains(name)) {
       check(!entry.is_directory(), entry.path().string() + " is a folder");
+      replaced.push_back(name);
     } else if (entry.is_regular_file() && (end == ".SOB" || end == ".TOB" || end == ".DAT")) {
       if (old.empty()) unknown.push_back(name);
-      if (isOwn && old.find('\n' + lineOf(readFile(entry.path().string()), name)) != old.npos)
-        gone.push_back(entry.path());
+      if (isOwn(name)) replaced.push_back(name);
     }
   }
-  for (const auto& [name, data] : files) list += lineOf(data, name);
-  files[kBuiltFiles] = Bytes(list.begin(), list.end());
 
   const UnseenFolder unseen{makeHostDisk()->unfinishedFile(listPath)};
-  for (const auto& [name, data] : files) writeFile(unseen.path + "/" + name, data);
+  for (const auto& [name, data] : files) writeFile(unseen.path + "/new/" + name, data);
+  fs::create_directory(unseen.path + "/old");
   keepMore();
-  // First what is gone: where letters have no case, it may have the name of a new file.
-  for (const fs::path& path : gone) fs::remove(path);
-  for (const auto& [name, data] : files) fs::rename(unseen.path + "/" + name, folder + "/" + name);
+  std::vector<std::pair<std::string, std::string>> moves;
+  for (const std::string& name : replaced) moves.emplace_back(folder + "/" + name, unseen.path + "/old/" + name);
+  for (const auto& [name, data] : files) moves.emplace_back(unseen.path + "/new/" + name, folder + "/" + name);
+  size_t done = 0;
+  try {
+    for (; done < moves.size(); ++done) fs::rename(moves[done].first, moves[done].second);
+  } catch (...) {
+    while (done-- > 0) fs::rename(moves[done].second, moves[done].first);
+    throw;
+  }
   return unknown;
 }
 
