@@ -27,6 +27,7 @@ TEST(Pack, MakesAnArchiveOfAFolder) {
   const std::string inside = sources + "/DATA.YRC";  // holds no older one
   ASSERT_EQ(pack(Arguments({sources, inside})), 0);
   const auto size = std::filesystem::file_size(inside);
+  game.folder.make("sources/.built");  // only for the next build
   ASSERT_EQ(pack(Arguments({sources, inside})), 0);
   EXPECT_EQ(std::filesystem::file_size(inside), size);
 

@@ -60,7 +60,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"[if ]\nはい\n[end]", "A:1: [if] needs a condition"},
       {"【山田】はい\n【花子】いいえ", "A:2: a page has one speaker"},
       {"雨が降りだした。\n【田中】\n「どなた？」", "A:2: a page has one speaker: put an empty line before this name"},
-      {"[script save silver = 1]", "A:1: 'silver' belongs into a .script file"},
+      {"[script save silver = 1]", "A:1: 'silver' is declared in a script"},
       {"? 右\n[if 1]\n? 左\n[end]", "A:3: the choices of a question stand together"},
       {"? [PrintText \"右\"]", "A:1: a choice is plain text"},
       {"はい\n? {右|みぎ}", "A:2: a choice is plain text, without commands and ruby; \\{ is a {"},

@@ -113,11 +113,10 @@ int build(Arguments arguments) {
   const bool isGame = folders.size() == 1;
   const std::string from = folders[0] + (isGame ? "/source" : ""), to = isGame ? folders[0] + "/SCRIPT" : folders[1];
   Sources sources(from);
-  const std::vector<std::string> unknown =
-      updateFolder(to, from, sources.build(), [&] { sources.keepSavedVariables(); });
-  std::vector<std::string> warnings = sources.missing(to);
-  for (const std::string& name : unknown)
+  std::vector<std::string> warnings;
+  for (const std::string& name : updateFolder(to, from, sources.build(), [&] { sources.keepSavedVariables(); }))
     warnings.push_back(to + "/" + name + " has no source here: delete it, unless another tool has made it");
+  std::ranges::copy(sources.missing(to), std::back_inserter(warnings));
   for (size_t i = 0; i < std::min(warnings.size(), kMostWarnings); ++i)
     std::fprintf(stderr, "gamekit build: warning: %s\n", warnings[i].c_str());
   if (warnings.size() > kMostWarnings)

@@ -11,7 +11,7 @@
 // The function of "new" is newGame. What an author needs every day comes first.
 #define COMMANDS(X) \
   X(newGame, "FOLDER [--title=TITLE]", "a game of one page, to begin with") \
-  X(build, "GAME", "the game anew, after any change of the scripts and scenes in its folder source. Folders of other names: gamekit build SOURCES SCRIPT") \
+  X(build, "GAME", "the game from the scripts and scenes in its folder source, after any change. From another folder: gamekit build SOURCES SCRIPT") \
   X(anime, "ANIMATION.TXT ANIMATION.YNG", "an animation with its pictures; as NAME.YND it only names them") \
   X(help, "script | scene | commands | effects", "what scripts and scenes can say, and the words of commands and effects") \
   X(layout, "LAYOUT.TXT LAYOUT.GMP", "a screen of pictures and buttons; the pictures lie beside the result") \

@@ -155,9 +155,9 @@ std::string wrongKind(std::string_view what, const std::string& path, const Name
 }  // namespace
 
 std::vector<std::string> missing(const std::vector<Mention>& mentions, const GameParts& game) {
-  // Labels may be there for their author, and pictures and sounds are often made last: thousands hide nothing else.
-  std::vector<std::string> lines, labels;
+  // Files are often made last, and labels may be there for their author: thousands of either hide nothing else.
   std::map<std::string, std::vector<std::string>> notMade;  // by what they are, one line for each file
+  std::vector<std::string> lines, labels;
   std::set<std::string> told;
   GameFiles files(game.folder);
   std::vector<std::string> searched;
@@ -232,9 +232,9 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
         notMade[kind].push_back(lineOf(mention, file));
     }
   }
+  for (const auto& [kind, each] : notMade)
+    lines.push_back(each[0] + (each.size() > 1 ? ", and " + std::to_string(each.size() - 1) + " more" : ""));
   lines.insert(lines.end(), labels.begin(), labels.end());
-  for (const auto& [kind, files] : notMade)
-    lines.push_back(files[0] + (files.size() > 1 ? ", and " + std::to_string(files.size() - 1) + " more" : ""));
   return lines;
 }
 

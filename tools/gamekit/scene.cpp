@@ -166,7 +166,7 @@ class SceneMaker : SceneCode {
     return 0;
   }
 
-  // Prose may stand behind a wide blank, but hardly so.
+  // What a wide blank before it makes text, though few mean that.
   void checkBehindBlank(std::string_view line) const {
     if (choiceSign(line) == 0 && (!isLabel(line) || line[1] == ' ')) return;
     note(place_, std::string("the player reads this line: a wide blank stands before its ") + line[0] + "; \\" +
@@ -275,8 +275,8 @@ class SceneMaker : SceneCode {
 
   // Whether a backslash before this text only makes a letter of its first sign. Faces as \(^o^)/ have one, too.
   bool meansSign(std::string_view text) const {
-    static constexpr std::string_view kSigns[] = {"[",  "]",  "{",  "}",  "|",  "?",  "*",  "/", "\\",
-                                                  "\"", "【", "】", "［", "｛", "｜", "？", "／"};
+    static constexpr std::string_view kSigns[] = {"[", "]",  "{",  "}",  "|",  "?",  "*",  "/",  "\\",
+                                                  "'", "\"", "【", "】", "［", "｛", "｜", "？", "／"};
     if (!text.empty() && std::isalnum(static_cast<unsigned char>(text[0])))
       place_.fail(std::string("'\\") + text[0] +
                   "' means nothing in a scene, where a line of the text is one on the screen; \\\\ is a \\");
@@ -559,13 +559,13 @@ class SceneMaker : SceneCode {
       place_.fail("'" + name + "' is a variable: it changes in [script " + name + " = 1]");
     if (!operation && findCommand(name) >= 0 && name != "End")  // [end] is meant
       place_.fail("'" + name + "' is a command of scripts: [script " + name + "(...)]");
+    if (name == "call" || name == "jump")
+      place_.fail("[" + inCapitals(source.substr(0, 1)) + source.substr(1) + "] leads to a label, and [script " +
+                  source + "] to a script");
     if (!operation) {
       Guess guess(name);
       for (const std::string_view each : kSceneOperationNames) guess.offer(each);
       for (const std::string_view each : kWords) guess.offer(each);
-      if (name == "call" || name == "jump")
-        place_.fail("[" + inCapitals(source.substr(0, 1)) + source.substr(1) + "] leads to a label, and [script " +
-                    source + "] to a script");
       const std::string meant = guess.text();
       place_.fail("there is no command '" + (name.empty() ? source : name) + "'" + (meant.empty() ? ";" : meant) +
                   " \\[ is a [");

@@ -197,7 +197,7 @@ ScriptCode ScriptProject::compileStatements(const std::string& fileName, int lin
   if (variables.size() > known) {  // the game's table of them is made from the scripts
     const VariableSource first = variables[known];
     variables.resize(known);
-    first.place.fail("'" + first.name + "' belongs into a .script file, which all scenes know");
+    first.place.fail("'" + first.name + "' is declared in a script: put this into MAIN.script");
   }
   code.addScript(source);
   return code.finish();
