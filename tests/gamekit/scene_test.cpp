@@ -178,6 +178,7 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
       {"? 右\n\n? 左\n\n? はい\n? いいえ\n\n? 右\n? 左\n次\n? はい\n次\n? 右",
        "A.scene:3: the empty line before this choice makes it another question\n"
        "A.scene:5: the empty line before this choice makes it another question\n"},
+      {"　？ 右 -> a", "A.scene:1: the player reads this line: a wide blank stands before its ？; \\？ is a ？\n"},
       {"　? 右\n　*left\n　*sigh*\n　* 牛乳\n　???\n　\\*left",
        "A.scene:1: the player reads this line: a wide blank stands before its ?; \\? is a ?\n"
        "A.scene:2: the player reads this line: a wide blank stands before its *; \\* is a *\n"},

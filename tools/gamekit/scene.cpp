@@ -161,16 +161,18 @@ class SceneMaker : SceneCode {
     if (line == "?") return pending_.empty() ? 0 : 1;
     if (line.starts_with('?')) return line.find_first_of("?!.", 1) == 1 || line.substr(1).starts_with("…") ? 0 : 1;
     if (pending_.empty() && line.find("->") == line.npos) return 0;
-    for (const std::string_view sign : {"？", "　?", "　？"})
+    for (const std::string_view sign : {"？", "　?"})
       if (line.starts_with(sign)) return sign.size();
     return 0;
   }
 
   // What a wide blank before it makes text, though few mean that.
   void checkBehindBlank(std::string_view line) const {
-    if (choiceSign(line) == 0 && (!isLabel(line) || line[1] == ' ')) return;
-    note(place_, std::string("the player reads this line: a wide blank stands before its ") + line[0] + "; \\" +
-                     line[0] + " is a " + line[0]);
+    const size_t length = choiceSign(line) > 0 ? choiceSign(line) : isLabel(line) && line[1] != ' ' ? 1 : 0;
+    const std::string sign(line.substr(0, length));
+    if (length > 0)
+      note(place_,
+           "the player reads this line: a wide blank stands before its " + sign + "; \\" + sign + " is a " + sign);
   }
 
   // Prose has lines such as "* * *" and "*sigh* I know."
