@@ -218,24 +218,23 @@ TEST_F(SpriteEffects, AGhostChangesAsOne) {
 // Scripts may show and hide the same sprite again and again, also before it has quite gone.
 TEST_F(SpriteEffects, WhoLeavesMayComeBack) {
   DibSurface image;
+  const uint32_t empty = pixel(1, 1);
   auto own = sprite(image, 0xFF0000, {0, 0, 4, 4});
-  for (const uint8_t opacity : {0, 200}) {  // with 0 he is to appear
-    own->SetOpacity(opacity);
-    for (const uint32_t after : {1100, 400}) {
-      begin("sp_cfade", {own.get(), 0, 50, 1000, 0});
-      for (const uint32_t time : {0, 500, 500}) tick(time);
-      EXPECT_EQ(own->GetOpacity(), opacity ? opacity : 255);
-      begin("sp_cfade", {0, own.get(), 50, 1000, 0});
-      tick(0);
-      tick(after);
-    }
+  for (const uint32_t after : {1100, 400}) {
+    begin("sp_cfade", {0, own.get(), 50, 1000, 0});
+    tick(0);
+    tick(after);
     begin("sp_cfade", {own.get(), 0, 50, 1000, 0});
     for (const uint32_t time : {0, 500, 400}) tick(time);
     EXPECT_TRUE(own->IsVisible());
     tick(100);
-    EXPECT_EQ(own->GetOpacity(), opacity ? opacity : 255);
+    EXPECT_EQ(own->GetOpacity(), 255);
     EXPECT_TRUE(tasks.empty());
   }
+  begin("sp_cfade", {0, own.get(), 50, 1000, 0});
+  for (const uint32_t time : {0, 1000}) tick(time);
+  own->SetVisible(true);
+  EXPECT_EQ(pixel(1, 1), empty);  // a motion can let it appear
 }
 
 TEST_F(SpriteEffects, ACrossFadeThatCannotBeginChangesNothing) {

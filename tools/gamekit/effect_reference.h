@@ -61,8 +61,8 @@ A scene does it so, and goes on when the effect has ended:
       CallEffectPluginAssist("sp_panime", 0, front, back) has told before
   sp_change(sprite, old, "motion"="+0", mode=2, priority, grow, time=500, idle): it takes the place of the old one, 0 at
       the beginning of the way, 1 at its end, 2 fading; both stand on a canvas
-  sp_cfade(sprite, old, priority, time=300, idle): the old one fades out, 0 is none. Both keep their
-      opacity and stand on a canvas, too
+  sp_cfade(sprite, old, priority, time=300, idle): the old one fades out, 0 is none. Whoever comes
+      keeps its opacity, but is seen in full where that was 0. Both stand on a canvas, too
   sp_fade(entries, ends, idle); then ControlLayerEffect(effect, 1 in or 2 out, entry, sprite, time, delay, moves, x, y,
       acceleration)
   sp_gfade(sprite, time=1000, edge, border, .acceleration): edge 0 left, 1 right, 2 top, 3 bottom

@@ -107,14 +107,13 @@ bool SpCfadeEffect::Update(uint32_t now) {
 }
 
 void SpCfadeEffect::Finish() {
-  if (composite_) composite_->sprite.SetVisible(false);
-  if (old_ && fadesOld_) {
-    old_->SetVisible(false);
-    old_->SetOpacity(oldOpacity_);  // it may come again
+  if (composite_) {
+    composite_->sprite.SetVisible(false);
+  } else {
+    show(255);
   }
-  if (!new_) return;
-  if (!composite_ && fadesNew_) new_->SetOpacity(newOpacity_);
-  new_->SetVisible(true);
+  if (old_ && fadesOld_) old_->SetVisible(false);
+  if (new_) new_->SetVisible(true);
 }
 
 }  // namespace vn
