@@ -232,19 +232,21 @@ TEST_F(MessageAmongControls, KeysThatControlsTakeTurnNoPage) {
   play();
 }
 
-// Scripts that turn their pages by themselves may be left in the middle of one.
+// Scripts that turn their pages by themselves may be left in the middle of one, and with a screen over another.
 TEST_F(ScreenOfControls, KeysPressWhatIsLitOnTheTitleAfterAMessage) {
   game.add("MAIN", R"(
     shared starts
+    local screen = CreateOverlayCanvas(1280, 720, 32, 2)
     starts += 1
+    SetScreenImage(screen)
+    SetControlCanvas(screen)
+    RestoreControls()
+    add()
     if starts == 1 {
-      local screen = CreateOverlayCanvas(1280, 720, 32, 2)
-      local button
-      SetScreenImage(screen)
-      SetControlCanvas(screen)
-      button = CreatePushButton(0, 0, 90, 40, 0, -1, -1, 0)
-      SetControlId(button, 7)
-      AddControl(button, -1)
+      SetObjectOwner(1)
+      SetControlSetting(1)
+      SaveControls()
+      add()
       SetupTextDrawer(screen, 0, 10, 100, CreateGlyphFont("ＭＳ ゴシック", 24), 255, 0, 0)
       SetMessageText(message("あ$い"))
       DrawMessageToPageEnd()
@@ -254,9 +256,16 @@ TEST_F(ScreenOfControls, KeysPressWhatIsLitOnTheTitleAfterAMessage) {
         if IsDecidePressed() { DrawMessageToPageEnd() }
       }
     }
+    DeleteGraphicObjectsByOwner(1, 0)
+    DestroyObjectsByOwner(1, 1)
     while 1 {
       yield
-      ProcessControlInput()
+      if GetWidth(screen) { ProcessControlInput() }
+    }
+    function add() {
+      local button = CreatePushButton(0, 0, 90, 40, 0, -1, -1, 0)
+      SetControlId(button, starts)
+      AddControl(button, -1)
     }
   )");
   const auto expectPressed = [this](int32_t id) {
@@ -266,7 +275,7 @@ TEST_F(ScreenOfControls, KeysPressWhatIsLitOnTheTitleAfterAMessage) {
   then([this] { game.move({20, 20}); });
   expectPressed(-1);
   then([this] { EXPECT_EQ(game.game->RestartMain(false), 0); });
-  expectPressed(7);
+  expectPressed(2);
   then([this] { game.game->stop.Quit(); });
   game.play();
 }
