@@ -2,6 +2,7 @@
 // save from the middle see the same picture afterwards, and nobody leaps when one motion follows another.
 #include <gtest/gtest.h>
 
+#include "gamekit/scene_reference.h"
 #include "objects/compositor/draw_stage.h"
 #include "objects/compositor/sprite.h"
 #include "scenario/scene_pictures.h"
@@ -127,6 +128,23 @@ TEST_F(SceneMotions, ACloseUpIsLoadedWithALargerPicture) {
   const std::vector<uint32_t> before = play("NvsRunScript(0, \"A\")", true);
   person(40);
   EXPECT_TRUE(play("LoadSlot(0, 2)\nNvsRunScript(-1, 0)", false) == before);
+}
+
+// As "gamekit help scene" tells it, again and again.
+TEST_F(SceneMotions, WhoHasLeftStaysAwayWhenTheSceneChanges) {
+  const std::string_view help = gamekit::kSceneReference;
+  std::string change;
+  const size_t end = help.find("[PlayBgm");
+  for (size_t at = help.find('[', help.find("makes the person leave")); at < end; at = help.find('[', at + 1))
+    change += help.substr(at, help.find(']', at) + 1 - at);
+  game.make("CG/HARU.YMG", game.textOf("HARU.YMG"));
+  game.make("CG/SEA.YMG", game.textOf("SMALL.YMG"));
+  const auto shown = [&](const std::string& scene) {
+    game.scene("A", scene + "\nあ");
+    return play("NvsRunScript(0, \"A\")", false);
+  };
+  const std::vector<uint32_t> once = shown(change);
+  EXPECT_TRUE(shown("[SetSprite 1, \"AKI.YMG\", 2]" + change + change) == once) << change;
 }
 
 #define ZOOMED "[SpPanimeNow 0, \"z Z1.3\", 0, 0]"

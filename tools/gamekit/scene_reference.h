@@ -34,7 +34,8 @@ Most scenes live on these:
                                           the picture does so at once
   [SpCfade 0, "CG/HARU.YMG", 1]           person 0 comes, to the left; [SpCfade 0, "CG/HARU2.YMG"] then changes
                                           the face, and [SpCfade 0, ""] makes the person leave
-  [SetBgImage "CG/SEA.YMG", 1]            another background and a person on the next page,
+  [ClearLayerPage 1, -1]                  another background and a person on the next page, without those who stood
+  [SetBgImage "CG/SEA.YMG", 1]            there before,
   [SpCfade 0, "CG/HARU.YMG", 1, _, _, 1]
   [Cross]                                 and both are seen at once
   [PlayBgm 3, 1000, 1]                    BGM/BGM03.OGG, faded in, over and over; 0 ends the music. With a lead-in it is
