@@ -395,7 +395,7 @@ struct BehindAPage : ScreenOfControls {
     };
     for (const auto& [time, key] : presses) {
       game.at(300 + time, [=] { press(key); });
-      for (uint32_t later = 500; key == kHeld && later < 3000; later += 32) {
+      for (uint32_t later = 600; key == kHeld && later < 3000; later += 32) {
         game.at(300 + later,
                 [this] { game.platform->put({.kind = WindowEvent::kKeyDown, .code = kReturn, .repeated = true}); });
       }

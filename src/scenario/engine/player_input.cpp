@@ -3,6 +3,7 @@
 #include "framework/input_manager.h"
 #include "framework/settings.h"
 #include "framework/text_input.h"
+#include "platform/keys.h"
 #include "scenario/engine/game.h"
 
 namespace vn {
@@ -12,7 +13,8 @@ struct SkipKeys {
   int32_t left, right;
 };
 SkipKeys skipKeys(const Game& game) {
-  return game.settings.config.skipWithControl ? SkipKeys{29, 157} : SkipKeys{42, 54};
+  return game.settings.config.skipWithControl ? SkipKeys{kKeyLeftControl, kKeyRightControl}
+                                              : SkipKeys{kKeyLeftShift, kKeyRightShift};
 }
 }  // namespace
 
