@@ -19,8 +19,8 @@ namespace vn {
 class DemoPlayer {
  public:
   // The controls of the game's own screens, by the numbers in their scripts.
-  static constexpr int32_t kFirstPicture = 0, kBegin = 101, kGoOn = 102, kPictures = 103, kEnd = 105, kUmbrellas = 200,
-                           kSeventh = 207, kBack = 400, kWrite = 601, kFirstCard = 700;
+  static constexpr int32_t kFirstPicture = 0, kBegin = 101, kGoOn = 102, kPictures = 103, kSettings = 104, kEnd = 105,
+                           kUmbrellas = 200, kSeventh = 207, kBack = 400, kSounds = 501, kWrite = 601, kFirstCard = 700;
 
   // `folder` has the game in "game". From the start of the program until it ends or `act` answers false.
   int play(const std::string& folder, uint32_t longest, std::function<bool()> act) {

@@ -138,6 +138,31 @@ TEST(Demo, ReturnsToTheTitleFromItsOwnScreens) {
   EXPECT_TRUE(photographed);
 }
 
+// What lies behind them is not seen from one page to the next.
+TEST(Demo, ItsSettingsStayWhileTheirPageTurns) {
+  constexpr int kOpen = 12, kTurn = 20, kEnd = 28;  // four a second
+  constexpr size_t kBesideTheSheet = size_t{360} * kWidth + 20;
+  const TemporaryFolder folder;
+  std::filesystem::copy(DEMO_GAME, folder.path() + "/game");
+  DemoPlayer player;
+  std::set<uint32_t> seen;
+  int step = 0;
+  player.play(folder.path(), 20'000, [&] {
+    ++step;
+    if (step == kOpen || step == kTurn) {
+      const UiObject* tag = player.control(step == kOpen ? DemoPlayer::kSettings : DemoPlayer::kSounds);
+      EXPECT_TRUE(tag);
+      if (!tag) return false;
+      player.pointAt(*tag);
+      player.click();
+    }
+    if (step >= kTurn) seen.insert(player.picture()[kBesideTheSheet]);
+    return step < kEnd;
+  });
+  EXPECT_EQ(step, kEnd);
+  EXPECT_EQ(seen.size(), 1u);
+}
+
 // The beginning is enough: title, transitions, pages. Some pictures of each second.
 TEST(Demo, ReadsTheSameAsMachineCode) {
   std::vector<size_t> pictures[2];
