@@ -1,6 +1,6 @@
 // "sp_cfade": one sprite takes the place of another. Where both overlap, the old picture changes straight into the new
-// one; else one fades out while the other fades in. Each keeps its opacity. Whoever begins the effect hands it the old
-// sprite to keep.
+// one; else one fades out, which leaves it with an opacity of 0, while the other fades in up to its own. Whoever begins
+// the effect hands it the old sprite to keep.
 #pragma once
 
 #include "effects/layer/layer_effect.h"
