@@ -210,6 +210,8 @@ TEST_F(TextWindowTest, RubyStandsOverItsTextAndMakesRoom) {
   show(sjis("ああああああああああ") + spell);
   EXPECT_TRUE(ink(top).empty());
   EXPECT_GT(ink().bottom, 70);
+  show(sjis("ああああああああああ「") + spell);
+  EXPECT_LT(ink({0, 17, 400, 43}).right, 20 + 10 * 26) << "the bracket goes with it";
 
   show(command('m') + command('r', "a") + sjis("あ"));
   EXPECT_EQ(rubyResult, 3);

@@ -118,12 +118,17 @@ void PageLayout::SetLines(Along room) {
     const bool first = lines_.back().from == i;
     int32_t ownEnd = rubyEnd;
     glyph.place = makeRoom(i, place + (first ? 0 : glyph.space), room, ownEnd);
-    const bool rubyFits = ownEnd == rubyEnd || ownEnd <= room.rubyEnd;
+    const bool rubyBegins = ownEnd != rubyEnd;
     if (!first && !isBlank(glyph.code) &&
-        (!rubyFits || lineEndsBefore(glyph.place, begin, room.end - room.reserve * glyph.height, room.end, follow))) {
-      endLine(i);
-      ownEnd = rubyEnd;
-      glyph.place = makeRoom(i, place, room, ownEnd);
+        ((rubyBegins && ownEnd > room.rubyEnd) ||
+         lineEndsBefore(glyph.place, begin, room.end - room.reserve * glyph.height, room.end, follow))) {
+      // Only here is it known how much room ruby needs: what its text is tied to goes with it to the next line.
+      size_t from = i;
+      while (rubyBegins && from > lines_.back().from && glyphs[from].tie != Tie::kNone) --from;
+      if (from == lines_.back().from) from = i;
+      endLine(from);
+      i = from - 1;
+      continue;
     }
     rubyEnd = ownEnd;
     place = glyph.place + glyph.width + room.gap;
