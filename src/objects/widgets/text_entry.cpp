@@ -48,7 +48,6 @@ int TextEntry::Create(const StagePlace& place, const Setup& setup, TextFont* fon
   surface_.setHasAlpha(true);
   shared_ = ScriptBlock(memory, static_cast<uint32_t>(maxLength_) + 1);
   if (!shared_) return 2;
-  drawBorder();
 
   const int32_t characters = looks.compositionLength > 0 ? looks.compositionLength : 16;
   const int64_t room = int64_t{characters} * height;
@@ -124,9 +123,9 @@ void TextEntry::drawAt(DibSurface& surface, Point place, std::string_view text) 
 void TextEntry::RedrawText() {
   memory_->setText(shared_.address(), text_, static_cast<uint32_t>(maxLength_) + 1);
   const Rect inside{border_, border_, size_.width - border_, size_.height - border_};
+  drawBorder();  // letters reach into it
   surface_.FillArgb(looks_.paper, &inside);
   if (!font_) return;
-  surface_.SetClipRect(&inside);
   const uint32_t before = std::exchange(font_->textColor, looks_.ink);
   const auto draw = [&](Point place, std::string_view text) {
     const Rect cell = cellAt(place, 0);
@@ -149,9 +148,7 @@ void TextEntry::RedrawText() {
     }
   }
   font_->textColor = before;
-  surface_.SetClipRect(nullptr);
-  Rect changed = inside;
-  sprite_.InvalidateImageRect(changed);
+  sprite_.SetDirty(true);
 }
 
 void TextEntry::ShowCaret() {

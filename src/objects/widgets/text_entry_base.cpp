@@ -17,9 +17,7 @@ int TextEntryBase::SetText(std::string_view text) {
   // What is typed goes on with it, and Backspace takes it away.
   caret_ = text_.size();
   scroll_ = 0;
-  if (oneLine()) scroll(1);
-  RedrawText();
-  if (parent() && parent()->IsFocused(this)) ShowCaret();
+  parent() && parent()->IsFocused(this) ? changed(1) : RedrawText();
   return 0;
 }
 
@@ -61,7 +59,8 @@ size_t TextEntryBase::caretLine() const {
 }
 
 Point TextEntryBase::caretPlace() const {
-  if (oneLine()) return {lengthOf(std::string_view(text_).substr(scroll_, caret_ - scroll_)), 0};
+  if (oneLine())
+    return {std::min(lengthOf(std::string_view(text_).substr(scroll_, caret_ - scroll_)), visibleLength()), 0};
   const size_t line = caretLine();
   return {static_cast<int32_t>(caret_ - layOut(text_)[line].begin) * em() / 2,
           static_cast<int32_t>(line) * (em() + lineSpacing_)};
@@ -276,6 +275,7 @@ void TextEntryBase::OnFocusGained(UiObject*, bool forward) {
         moved({GetX(), GetY()}, vertical_ ? Point{GetWidth() / 2, border_} : Point{border_, GetHeight() / 2});
     if (parent()->GetLayerKind() == FocusMode::kMovePointer) parent()->SetPointerPosition(at.x, at.y);
     if (parent()->GetLayerKind() == FocusMode::kParkPointer) parent()->MovePointerToCorner();
+    changed(1);  // under the pointer the text stays, so that a click finds what was seen
   }
   ShowCaret();
 }

@@ -54,7 +54,8 @@ class TextEntryBase : public DrawnObject {
   int32_t visibleLength() const { return (vertical_ ? size_.height : size_.width) - 2 * margin(); }
   int32_t lengthOf(std::string_view text) const;  // along the line
   size_t caretLine() const;
-  // From the first visible character or line to the caret: along the line, and across the lines.
+  // From the first visible character or line to the caret, or the end of what is seen: along the line, and across the
+  // lines.
   Point caretPlace() const;
 
   Weak<TextFont> font_;

@@ -75,6 +75,26 @@ TEST_F(TextEntries, GoOnWithTheTextThatTheyAreGiven) {
   }
 }
 
+TEST_F(TextEntries, ShowTheBeginOfAGivenTextUntilTheyAreEntered) {
+  TextEntry* entry = make({.at = {10, 10}, .width = 100});
+  const Rect begin{13, 13, 80, 29};
+  layer.SetFocus(nullptr);
+  entry->SetText(sjis("国国国国国国国　　　　　　　"));
+  EXPECT_TRUE(shows(0, begin));
+  layer.SetFocus(entry);
+  EXPECT_FALSE(shows(0, begin));
+  EXPECT_FALSE(shows(0, {109, 13, 110, 29})) << "the last letter has reached into the border";
+
+  layer.SetFocus(nullptr);
+  entry->SetText(sjis("国国国国国国国　　　　　　　"));
+  layer.move({32, 20}).frame();
+  EXPECT_TRUE(layer.IsFocused(entry));
+  EXPECT_TRUE(shows(0, begin)) << "the player is about to click there";
+  layer.press().frame();
+  enter({"中"});
+  EXPECT_TRUE(text(entry).starts_with("国中国"));
+}
+
 TEST_F(TextEntries, TakeAsMuchAsTheyHold) {
   std::string sentence;
   for (int i = 0; i < 100; ++i) sentence += i % 2 ? "い" : "ろ";
