@@ -207,6 +207,21 @@ TEST_F(SceneWindowsTest, ChoicesAreAsOpaqueAsTheirPicture) {
   game.read("A");
 }
 
+TEST_F(SceneWindowsTest, ManyChoicesLeaveTheSpeakersNameFree) {
+  std::string text = "【山田】「どれにする？」\n";
+  for (int i = 0; i < 8; ++i) text += "? あ\n";
+  game.scene("A", text);
+  game.at(300, [&] { game.click(); });
+  game.at(600, [&] {
+    ChoiceMenu& menu = scene().windows.choices();
+    EXPECT_EQ(menu.items().size(), 8u);
+    EXPECT_GE(menu.GetY(), 0);
+    EXPECT_LE(menu.GetY() + menu.GetHeight(), message().namePlate->GetY());
+    game.framesLeft = 0;
+  });
+  game.read("A");
+}
+
 TEST_F(SceneWindowsTest, WindowsFade) {
   game.scene("A", "あいう\n\n[FadeWindow 0, 320, 1][Wait 500][FadeWindow 1, 0, 1]えお");
   game.at(500, [&] { game.click(); });

@@ -70,7 +70,7 @@ int ChoiceMenu::AddItem(ChoiceItem item) {
   font_->SetHeight(height);
   showCaps(true);
   measure();
-  layOut({left_, centreY_ - height_ / 2});
+  layOut({left_, std::min(centreY_ - height_ / 2, lowest - height_)});
   return 0;
 }
 
@@ -304,7 +304,10 @@ int ChoiceMenu::SetBackground(uint8_t tint, uint32_t color, uint8_t alpha) {
 
 // --- Places.
 
-int32_t ChoiceMenu::step() const { return clampTo32(int64_t{cell_.height} + (hasCaps() ? 0 : lineGap_)); }
+int32_t ChoiceMenu::step() const {
+  const int32_t usual = clampTo32(int64_t{cell_.height} + (hasCaps() ? 0 : lineGap_));
+  return std::min(usual, (lowest - cell_.height) / std::max(partCount() - 1, 1));
+}
 int32_t ChoiceMenu::rowTop(int32_t index) const { return clampTo32(header_.height() + int64_t{index} * step()); }
 
 void ChoiceMenu::measure() {

@@ -35,6 +35,7 @@ class ChoiceMenu : public ChoiceList {
   // background. Unless it is set: 1, but nothing over pictures that have a cell for hovered choices.
   std::optional<uint8_t> highlightMode;
   uint32_t highlightColor = 0x80000080;  // 0xAARRGGBB
+  int32_t lowest = INT32_MAX;            // where the menu ends at the latest: many choices stand closer
 
   // Without choices. `left` is the menu's left side, `centreY` its middle; `size` is that of a choice without pictures,
   // `lineGap` lies between choices when there is neither header nor footer. 0; 1: no font.

@@ -41,7 +41,6 @@ void SceneRun::OfferChoices(std::vector<ChoiceItem> choices, int32_t firstMark) 
     block.items.push_back({.text = choice.text, .enabled = !choice.disabled});
     menu.AddItem(std::move(choice));
   }
-  if (menu.GetY() < 0) menu.MoveTo(menu.GetX(), 0);  // many choices reach the screen's top
   scene_.state.run.choosing = !block.items.empty();
   if (!resuming()) {
     choiceEntry_ = block.items.empty() ? std::nullopt : scene_.backlog.Add(std::move(block));

@@ -107,6 +107,7 @@ void SceneWindows::createChoices(DrawList& list) {
   menu.LoadImages({.count = 3, .pressed = true}, {.choice = frame("SYS\\MS_SEL.YMG")});
   menu.inks[static_cast<int>(ChoiceLook::kChosenBefore)].color = 0xD2AFCB;
   menu.SetTextArea({8, 8, 8, 10}, {18, 11});
+  menu.lowest = namePlate_->GetY();
   menu.SetId(kFirstChoiceControl);
   menu.Show(false);
   scene_.game.controls.AddChild(&menu);
