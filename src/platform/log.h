@@ -13,8 +13,9 @@ void log(Level level, const std::string& line);
 inline void logInfo(const std::string& line) { log(Level::kInfo, line); }
 inline void logWarning(const std::string& line) { log(Level::kWarning, line); }
 inline void logError(const std::string& line) { log(Level::kError, line); }
-// "there is no NAME", once for every name: an effect or transition whose plug-in is not here.
-void logMissing(const std::string& name);
+void logOnce(const std::string& line);  // a warning about what happens again and again
+// An effect or transition whose plug-in is not here.
+inline void logMissing(const std::string& name) { logOnce("there is no " + name); }
 
 // While one lives, warnings and errors of its thread end with what it tells: who has asked for the file that is
 // missing. The innermost counts, or the next one when it knows nothing; without a function nobody is asked.

@@ -11,6 +11,7 @@
 #include "objects/text/surface_text.h"
 #include "objects/text/text_scan.h"
 #include "platform/encoding.h"
+#include "platform/log.h"
 #include "resources/game_folder.h"
 
 namespace vn {
@@ -270,9 +271,28 @@ TEST_F(TextTest, TextsThatAreTooLongEndBehindWholeCharacters) {
     const int32_t length = font.MeasureString("0123456789").size.width;
     for (const auto& each : cases) {
       EXPECT_EQ(toUtf8(font.SetInLines(sjis(each.text), length)), each.inLines);
-      EXPECT_EQ(toUtf8(font.CutLines(sjis(each.text), length)), each.cut);
+      EXPECT_EQ(toUtf8(font.CutLines(sjis(each.text), 80)), each.cut);
     }
   }
+}
+
+TEST_F(TextTest, TheLastCharacterStaysWhileHalfOfItIsSeen) {
+  static int run = 0;  // the log tells each text once
+  const std::string text = sjis("国国国"), other = text + std::to_string(++run);
+  int told = 0;
+  const LogListener listener([&](Level, const std::string& line) { told += line.ends_with(other); });
+  for (const int32_t height : {8, 13, 24, 60}) {
+    for (const bool bold : {false, true}) {
+      for (const bool italic : {false, true}) {
+        font.SetFont(height, bold, italic, kGothic);
+        const int32_t length = (height + (bold ? height / 50 + 1 : 0)) * 5 / 2;
+        EXPECT_EQ(font.CutLines(text, length), text) << height;
+        EXPECT_EQ(font.CutLines(text, length - 1), sjis("国国")) << height;
+        font.CutLines(other, length);
+      }
+    }
+  }
+  EXPECT_EQ(told, 1);
 }
 
 struct IconTest : TextTest {

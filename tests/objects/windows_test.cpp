@@ -683,6 +683,39 @@ TEST_F(WindowTest, EverythingMayDieAtAnyTime) {
   }
 }
 
+// They may use the margins.
+TEST_F(WindowTest, LongNamesAreSeenToTheirEnd) {
+  std::string name;
+  for (int i = 0; i < 10; ++i) name += sjis("国");
+  for (const bool vertical : {false, true}) {
+    create(vertical ? Size{46, 242} : Size{242, 46});
+    window.SetVertical(vertical, true);
+    for (const uint8_t alignment : {0, 1, 2, 3}) {
+      window.NewPage(true);
+      window.DrawStringAligned(name, alignment);
+      const Rect box = painted();
+      EXPECT_GT(vertical ? box.height() : box.width(), 234) << vertical << int{alignment};
+    }
+  }
+}
+
+TEST_F(WindowTest, ChoicesInTwoLinesKeepTheirLetters) {
+  ChoiceMenu menu(host);
+  menu.Init(place(), 0, 100, {200, 52}, 0, &font);
+  menu.SetBackground(1, 0x102030, 255);
+  ASSERT_EQ(menu.AddItem({.text = sjis("国国国")}), 0);
+  ASSERT_EQ(menu.AddItem({.text = sjis("国国国\n国国国")}), 0);
+  const auto written = [&](int32_t index) {
+    Rect box;
+    for (int32_t y = 0; y < 52; ++y)
+      for (int32_t x = 0; x < 200; ++x)
+        if (menu.GetPicture(index)->GetPixel(x, y) != 0xFF102030u) box = box.united({x, y, x + 1, y + 1});
+    return box;
+  };
+  EXPECT_EQ(written(1).width(), written(0).width());
+  EXPECT_EQ(written(1).height(), written(0).height() + 24);
+}
+
 TEST_F(WindowTest, LongChoicesHaveSmallerLettersAndMoreLinesInTheirCells) {
   ChoiceMenu menu(host);
   menu.Init(place(), 0, 100, {100, 60}, 0, &font);

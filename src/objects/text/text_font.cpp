@@ -9,6 +9,7 @@
 #include "objects/text/text_painter.h"
 #include "objects/text/text_scan.h"
 #include "platform/line_breaking.h"
+#include "platform/log.h"
 
 namespace vn {
 
@@ -90,14 +91,17 @@ std::string TextFont::SetInLines(std::string_view text, int32_t length) {
 
 std::string TextFont::CutLines(std::string_view text, int32_t length) {
   std::string cut;
-  int32_t width = MeasureString("").size.width;
-  const int32_t slant = width;
-  for (TextUnit unit; (unit = textUnitAt(text, 0)).length != 0; text.remove_prefix(unit.length)) {
-    const std::string_view character = text.substr(0, unit.length);
-    const bool ends = unit.kind == TextUnit::kLineEnd;
-    width = ends ? slant : clampTo32(int64_t{width} + MeasureString(character).size.width - slant);
-    if (width <= length || ends) cut += character;
+  const int32_t slant = MeasureString("").size.width;
+  int64_t place = 0;
+  size_t at = 0;
+  for (TextUnit unit; (unit = textUnitAt(text, at)).length != 0; at += unit.length) {
+    const std::string_view character = text.substr(at, unit.length);
+    const int32_t width = MeasureString(character).size.width - slant;
+    if (unit.kind == TextUnit::kLineEnd) place = 0;
+    if (place + width / 2 <= length) cut += character;
+    place += width;
   }
+  if (cut.size() < at) logOnce("a text is longer than its place: " + std::string(text));
   return cut;
 }
 

@@ -60,7 +60,7 @@ class TextFont : public Watched {
   virtual TextExtent MeasureString(std::string_view text, bool withEdge = false) = 0;
   // The same text with line ends where it needs them to be no longer than `length`.
   std::string SetInLines(std::string_view text, int32_t length);
-  // What of its lines is no longer than that: they end behind whole characters.
+  // Without the characters at the ends of its lines of which not even half would be seen. The log tells of these.
   std::string CutLines(std::string_view text, int32_t length);
   // Draws with the left top corner of the first line at (x, y); `bounds` gets what was painted, `pen` (from GlyphFont
   // only) the place behind the last character. 0; 1: no font, no image or no pixels in it.

@@ -65,7 +65,8 @@ int SurfaceSprite::CreateTextButton(const StagePlace& place, std::string_view la
   Size size{clampTo32(bounds.width()), clampTo32(bounds.height())};
   Rect box;
   if (font) {
-    if (size.width > 0 && font->escapement() == 0) text = font->CutLines(text, size.width);
+    // Half of what is too long is missing at either end.
+    if (size.width > 0 && font->escapement() == 0) text = font->CutLines(text, size.width + font->height() / 2);
     const TextExtent extent = font->MeasureString(text, true);
     box = font->RotateRect(extent.offset.x, extent.offset.y, extent.size.width, extent.size.height);
     if (size.width == 0) size.width = clampTo32(box.width() + 8);

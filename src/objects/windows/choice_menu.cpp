@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "objects/text/text_scan.h"
-#include "platform/log.h"
 
 namespace vn {
 
@@ -65,9 +64,6 @@ int ChoiceMenu::AddItem(ChoiceItem item) {
     return 2;
   }
   drawList_->Insert(&rows_.back()->sprite, priority_, GetTag());
-  const int32_t height = font_->height();
-  if (!fitText(items().back().text).whole) logWarning("A choice is longer than its cell: " + items().back().text);
-  font_->SetHeight(height);
   showCaps(true);
   measure();
   layOut({left_, std::min(centreY_ - height_ / 2, lowest - height_)});
@@ -130,7 +126,7 @@ void ChoiceMenu::drawText(int32_t index) {
                           : before      ? ChoiceLook::kChosenBefore
                                         : ChoiceLook::kNormal;
   const int32_t height = font_->height();
-  const std::string text = fitText(item.text).text;
+  const std::string text = fitText(item.text);
   // Around the middle of the usual line, as far as there is room above it.
   const int32_t lower = std::max((height - font_->MeasureString(text).size.height) / 2, std::min(-textOffset_.y, 0));
   const uint32_t color = font_->textColor, top = font_->gradientTop(), bottom = font_->gradientBottom();
@@ -150,23 +146,25 @@ void ChoiceMenu::drawText(int32_t index) {
 }
 
 // Smaller letters where a text is too long, and more lines before they are much smaller.
-ChoiceMenu::FittedText ChoiceMenu::fitText(std::string_view source) {
+std::string ChoiceMenu::fitText(std::string_view source) {
   constexpr int32_t kSmallest = 12;
   const std::string text = writtenText(source);
   const int32_t usual = font_->height(), smallest = std::min(usual, kSmallest);
   const Size cell = cellSize();
   const Size room{cell.width - textArea_.left - textArea_.right - 2 * textOffset_.x,
-                  std::max(cell.height - textArea_.top - textArea_.bottom - usual / 4, usual)};
-  if (room.width < 1) return {text};
+                  cell.height - textArea_.top - textArea_.bottom};
+  if (room.width < 1) return text;
   for (const bool inLines : {false, true}) {
+    // What is set into lines here has some air around it.
+    const int32_t most = std::max(room.height - (inLines ? usual / 4 : 0), usual);
     for (int32_t height = usual; height > (inLines ? smallest - 1 : usual * 3 / 4); --height) {
       font_->SetHeight(height);
       const std::string lines = inLines ? font_->SetInLines(text, room.width) : text;
       const Size size = font_->MeasureString(lines).size;
-      if (size.width <= room.width && size.height <= room.height) return {lines};
+      if (size.width <= room.width && size.height <= most) return lines;
     }
   }
-  return {font_->CutLines(text, room.width), false};
+  return font_->CutLines(text, room.width - smallest / 2);
 }
 
 int ChoiceMenu::SetItemState(int32_t index, uint8_t state) {

@@ -114,12 +114,8 @@ class ChoiceMenu : public ChoiceList {
   void redraw();  // everything
   bool drawRow(int32_t index);
   void drawText(int32_t index);
-  struct FittedText {
-    std::string text;
-    bool whole = true;  // else its end is missing
-  };
-  FittedText fitText(std::string_view source);  // and the font gets the height for it
-  void measure();                               // the menu, when it has got other choices or pictures
+  std::string fitText(std::string_view source);  // and the font gets the height for it
+  void measure();                                // the menu, when it has got other choices or pictures
   void layOut(Point corner);
   int32_t step() const;  // from choice to choice
   int32_t rowTop(int32_t index) const;

@@ -147,11 +147,12 @@ void UiWindow::DrawStringAligned(std::string_view source, uint8_t alignment) {
   const Writing writing(*this);
   const Rect area{margins_.left - insets_.left, margins_.top - insets_.top,
                   size_.width - margins_.right + insets_.right, size_.height - margins_.bottom + insets_.bottom};
-  const std::string text =
-      font_->CutLines(writtenText(source), vertical_ ? size_.height - area.top : size_.width - area.left);
+  const int32_t side = vertical_ ? size_.height : size_.width;
+  const std::string text = font_->CutLines(writtenText(source), side);
   const Size size = font_->MeasureString(text).size;
-  // What does not fit begins where all text does.
+  // What does not fit begins where all text does, or as much earlier as the window has room.
   const auto placeIn = [&](int32_t from, int32_t to, int32_t length) {
+    from = std::min(from, std::max(side - length, 0));
     const int32_t free = std::max(to - from - length, 0);
     return alignment == 2 ? from : alignment == 3 ? from + free : from + free / 2;
   };

@@ -17,7 +17,7 @@ struct Log {
   Lock lock;
   std::vector<LogListener*> listeners;
   bool telling = false;
-  std::set<std::string> missing;
+  std::set<std::string> toldOnce;
   std::map<std::string, int> told;  // how often
 };
 
@@ -61,10 +61,10 @@ void log(Level level, const std::string& what) {
   state.telling = false;
 }
 
-void logMissing(const std::string& name) {
+void logOnce(const std::string& line) {
   Log& state = theLog();
   ScopedHold hold(state.lock);
-  if (state.missing.insert(name).second) logWarning("there is no " + name);
+  if (state.toldOnce.insert(line).second) logWarning(line);
 }
 
 LogListener::LogListener(Function listen) : listen_(std::move(listen)) {

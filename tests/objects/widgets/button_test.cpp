@@ -153,6 +153,10 @@ TEST_F(Buttons, PaintTheirText) {
     return pixels;
   };
   EXPECT_EQ(pressed(true), pressed(false));
+  // Bold letters need a little more room than their frame has: all three are there.
+  font.SetBoldItalic(true, false);
+  const SurfaceSprite* bold = factory.CreateTextSprite(Rect::at(0, 0, 60, 28), false, sjis("国国国"), &font, 0);
+  EXPECT_GT(bold->picture()->GetPixel(28, 14) & 0xFF, 0xE0u) << "in the middle of the second one";
 
   EXPECT_FALSE(factory.CreateTextSprite(Rect::at(0, 0, 7, 20), false, "", nullptr, 0));
   EXPECT_FALSE(factory.CreateTextSprite(Rect::at(0, 0, 1 << 30, 20), false, "", nullptr, 0));
