@@ -17,7 +17,7 @@ class GamekitSources : public testing::Test {
   // What is wrong, or nothing.
   std::string build(const std::string& sources = "") {
     std::vector<std::string> folders = {folder.path()};
-    if (!sources.empty()) folders = {folder.path() + sources, folder.path() + "/SCRIPT"};
+    if (!sources.empty()) folders = {folder.path() + sources, folder.path()};
     try {
       return gamekit::build(Arguments(folders)) == 0 ? "" : "failed";
     } catch (const std::runtime_error& error) {
@@ -88,10 +88,11 @@ TEST_F(GamekitSources, BecomeOneGameOrNone) {
   EXPECT_NE(files()["SCRIPT/A.TOB"], scene) << "the variable has another place";
 }
 
-// What has lost its source is played no more. Whatever else lies there is somebody's.
+// What has lost its source is played no more. Whatever else lies there is somebody's, and told as long as it does.
 TEST_F(GamekitSources, TakeWithThemWhatTheyHaveMade) {
   folder.make("more/MAP.script", "");
   folder.make("more/MAP.scene", "");
+  folder.make("SCRIPT/start.tob", "of a source whose name was written so");  // and no list tells who has made it
   EXPECT_EQ(build("/more"), "");
   folder.make("source/START.scene", "");
   folder.make("source/LOST.scene", "");
@@ -102,7 +103,9 @@ TEST_F(GamekitSources, TakeWithThemWhatTheyHaveMade) {
   for (const char* name : {"START.scene", "LOST.scene", "SUB.script"})
     std::filesystem::remove(folder.path() + "/source/" + name);
   folder.make("source/Start.scene", "");
+  testing::internal::CaptureStderr();
   EXPECT_EQ(build("/source"), "");
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("/SCRIPT/OTHER.TOB"), std::string::npos);
   std::string names;
   for (const auto& [name, text] : files())
     if (name.starts_with("SCRIPT/") && !name.ends_with(".DAT")) names += name.substr(7) + " ";

@@ -111,11 +111,16 @@ int build(Arguments arguments) {
   constexpr size_t kMostWarnings = 30;
   const std::vector<std::string>& folders = arguments.files(1, 2);
   const bool isGame = folders.size() == 1;
-  const std::string from = folders[0] + (isGame ? "/source" : ""), to = isGame ? folders[0] + "/SCRIPT" : folders[1];
+  const std::string from = folders[0] + (isGame ? "/source" : ""), scripts = folders.back() + "/SCRIPT";
+  // Beside its SCRIPT folder nothing would be played.
+  const std::string to = isGame || std::filesystem::is_directory(scripts) ? scripts : folders[1];
   Sources sources(from);
-  std::vector<std::string> warnings;
+  std::string others;
   for (const std::string& name : updateFolder(to, from, sources.build(), [&] { sources.keepSavedVariables(); }))
-    warnings.push_back(to + "/" + name + " has no source here: delete it, unless another tool has made it");
+    others += " " + to + "/" + name;
+  std::vector<std::string> warnings;
+  if (!others.empty())
+    warnings.push_back("no source here makes" + others + ": delete what no other tool has made");
   std::ranges::copy(sources.missing(to), std::back_inserter(warnings));
   for (size_t i = 0; i < std::min(warnings.size(), kMostWarnings); ++i)
     std::fprintf(stderr, "gamekit build: warning: %s\n", warnings[i].c_str());

@@ -1,6 +1,7 @@
 #include "gamekit/folder_update.h"
 
 #include <filesystem>
+#include <set>
 #include <sstream>
 
 #include "gamekit/gamekit.h"
@@ -44,33 +45,34 @@ std::vector<std::string> updateFolder(const std::string& folder, const std::stri
     return old.starts_with(head) && old.find(' ' + name + '\n') != old.npos &&
            old.find('\n' + lineOf(readFile(folder + "/" + name), name)) != old.npos;
   };
-  std::vector<std::string> replaced, unknown;
+  std::set<std::string> made;  // as the game finds them
+  for (const auto& [name, data] : files) made.insert(inCapitals(name));
+  std::vector<std::string> replaced, others;
   for (const fs::directory_entry& entry : fs::directory_iterator(folder)) {
     const std::string name = entry.path().filename().string(), end = inCapitals(entry.path().extension().string());
-    if (files.contains(name)) {
+    if (made.contains(inCapitals(name))) {
       check(!entry.is_directory(), entry.path().string() + " is a folder");
       replaced.push_back(name);
     } else if (entry.is_regular_file() && (end == ".SOB" || end == ".TOB" || end == ".DAT")) {
-      if (old.empty()) unknown.push_back(name);
-      if (isOwn(name)) replaced.push_back(name);
+      (isOwn(name) ? replaced : others).push_back(name);
     }
   }
 
   const UnseenFolder unseen{makeHostDisk()->unfinishedFile(listPath)};
   for (const auto& [name, data] : files) writeFile(unseen.path + "/new/" + name, data);
   fs::create_directory(unseen.path + "/old");
-  keepMore();
   std::vector<std::pair<std::string, std::string>> moves;
   for (const std::string& name : replaced) moves.emplace_back(folder + "/" + name, unseen.path + "/old/" + name);
   for (const auto& [name, data] : files) moves.emplace_back(unseen.path + "/new/" + name, folder + "/" + name);
   size_t done = 0;
   try {
     for (; done < moves.size(); ++done) fs::rename(moves[done].first, moves[done].second);
+    keepMore();
   } catch (...) {
     while (done-- > 0) fs::rename(moves[done].second, moves[done].first);
     throw;
   }
-  return unknown;
+  return others;
 }
 
 }  // namespace vn::gamekit

@@ -14,8 +14,8 @@ namespace vn::gamekit {
 // gone must go, too, and nobody else's.
 inline constexpr char kBuiltFiles[] = ".built";
 
-// `keepMore` runs when all is written and not yet seen; when it throws, too, the folder stays as it was. Answers the
-// scripts and scenes there that the sources do not have, when no list tells whose they are.
+// `keepMore` runs when all is in its place; when it throws, too, the folder becomes as it was. Answers the names of the
+// others there, which the game would find as well.
 std::vector<std::string> updateFolder(const std::string& folder, const std::string& sources,
                                       std::map<std::string, Bytes> files, const std::function<void()>& keepMore);
 
