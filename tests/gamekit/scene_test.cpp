@@ -22,8 +22,9 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {endless.c_str(), "A:1: this page is too long: an empty line ends a page"},
       {"はい\n\n[Jmp \"a\"]", "A:3: there is no command 'Jmp'; is 'Jump' meant?"},
       {"[if 1]\nはい\n[End]", "A:3: there is no command 'End'; is 'end' meant?"},
-      {"[gold = 5]", "A:1: 'gold' is a variable: it changes in [script gold = 1]"},
-      {"所持金は[gold]円", "A:1: variables are shown by [PrintText gold] and [PrintNumber gold]"},
+      {"[gold = 5]",
+       "A:1: 'gold' is a variable: [PrintNumber gold] or [PrintText gold] shows it, and [script gold = 1] changes it"},
+      {"所持金は[ gold ]円", "A:1: 'gold' is a variable: "},
       {"[Crosses the room]", "A:1: there is no command 'Crosses'; is 'Cross' meant? \\[ is a ["},
       {"[call \"MAP\"]", "A:1: [Call \"MAP\"] leads to a label, and [script call \"MAP\"] to a script"},
       {"[Call \"map\"]", "A:1: there is no label 'map' in this scene; [script call \"map\"] runs the script"},
@@ -82,7 +83,7 @@ TEST(SceneSources, MistakesAreFoundWithTheirLine) {
       {"[Wait 0.5]", "A:1: 'time' takes a whole number"},
       {"[Wait hero]", "A:1: 'time' takes a number, and 'hero' is a text"},
       {"[SpCfade 0, 5]", "A:1: 'picture' takes a text in quotes"},
-      {"{hero}さん", "A:1: variables are shown by [PrintText hero]"},
+      {"{ hero }さん", "A:1: 'hero' is a variable: "},
       {"[PrintText gold]", "A:1: 'text' takes a text, and 'gold' is a number; FormatText"},
       {"[BgZoom \"fast\"]", "A:1: 'zoom' takes a number"},
       {"[if gold == 5 && gold == 1]\n[end]", "A:1: '&&' means nothing here: write 'and'"},
@@ -179,9 +180,10 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
        "A.scene:3: the empty line before this choice makes it another question\n"
        "A.scene:5: the empty line before this choice makes it another question\n"},
       {"　？ 右 -> a", "A.scene:1: the player reads this line: a wide blank stands before its ？; \\？ is a ？\n"},
-      {"　? 右\n　*left\n　*sigh*\n　* 牛乳\n　???\n　\\*left",
+      {"　? 右\n　*left\n　// メモ\n　*sigh*\n　* 牛乳\n　???\n　\\*left",
        "A.scene:1: the player reads this line: a wide blank stands before its ?; \\? is a ?\n"
-       "A.scene:2: the player reads this line: a wide blank stands before its *; \\* is a *\n"},
+       "A.scene:2: the player reads this line: a wide blank stands before its *; \\* is a *\n"
+       "A.scene:3: the player reads this line: a wide blank stands before its //; \\// is a //\n"},
       {"／／ メモ\n[Wait 5]／／ メモ\n\\／／ メモ\nはい／／",
        "A.scene:1: the player reads this: // begins a comment, and \\／ is a ／\n"
        "A.scene:2: the player reads this: // begins a comment, and \\／ is a ／\n"},

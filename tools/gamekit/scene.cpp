@@ -168,7 +168,10 @@ class SceneMaker : SceneCode {
 
   // What a wide blank before it makes text, though few mean that.
   void checkBehindBlank(std::string_view line) const {
-    const size_t length = choiceSign(line) > 0 ? choiceSign(line) : isLabel(line) && line[1] != ' ' ? 1 : 0;
+    const size_t length = line.starts_with("//")            ? 2
+                          : choiceSign(line) > 0            ? choiceSign(line)
+                          : isLabel(line) && line[1] != ' ' ? 1
+                                                            : 0;
     const std::string sign(line.substr(0, length));
     if (length > 0)
       note(place_,
@@ -221,9 +224,10 @@ class SceneMaker : SceneCode {
         at += 2;
       } else if (c == '{') {
         const size_t bar = findSign(line, '|', at), end = findSign(line, '}', at);
-        checkShown(line.substr(at + 1, end - at - 1));
-        if (bar > end || bar == at + 1 || end == std::string::npos)
+        if (bar > end || bar == at + 1 || end == std::string::npos) {
+          checkVariable(line.substr(at + 1, end - at - 1));
           place_.fail("ruby looks like {漢字|かんじ}; \\{ is a {");
+        }
         const std::string why =
             "ruby and what is below it are plain text: a command needs [TextWaitMark] before it and "
             "[InsertText \"かんじ\"] behind it";
@@ -269,10 +273,13 @@ class SceneMaker : SceneCode {
     write(false);
   }
 
-  // What may be meant by {gold} and [gold].
-  void checkShown(const std::string& name) const {
-    if (project_.variableIndex(name) >= 0)
-      place_.fail("variables are shown by [PrintText " + name + "] and [PrintNumber " + name + "]");
+  // What may be meant by {gold}, [gold] and [gold = 5].
+  void checkVariable(std::string_view source) const {
+    source.remove_prefix(std::min(source.find_first_not_of(" \t"), source.size()));
+    const std::string name(source.substr(0, endOfWord(source)));
+    if (!name.empty() && project_.variableIndex(name) >= 0)
+      place_.fail("'" + name + "' is a variable: [PrintNumber " + name + "] or [PrintText " + name +
+                  "] shows it, and [script " + name + " = 1] changes it");
   }
 
   // Whether a backslash before this text only makes a letter of its first sign. Faces as \(^o^)/ have one, too.
@@ -556,9 +563,7 @@ class SceneMaker : SceneCode {
     const bool asked = std::exchange(page_.asked, false);
     if (name == "script") return scriptCode(rest);
     const std::optional<uint32_t> operation = findOperation(name);
-    if (!operation) checkShown(source);
-    if (!operation && project_.variableIndex(name) >= 0)
-      place_.fail("'" + name + "' is a variable: it changes in [script " + name + " = 1]");
+    if (!operation) checkVariable(source);
     if (!operation && findCommand(name) >= 0 && name != "End")  // [end] is meant
       place_.fail("'" + name + "' is a command of scripts: [script " + name + "(...)]");
     if (name == "call" || name == "jump")
