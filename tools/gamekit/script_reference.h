@@ -66,7 +66,9 @@ Messages and choices. message("...") is what SetMessageText takes, choices("..."
 
 Which messages were read and which choices taken is remembered for each script.
 
-A screen with a message window and a question, all of it:
+A screen with a message window and a question, all of it. In a script that a scene calls, where the scene's own buttons
+would get the clicks, `local behind = GetScreenImage()` and SaveControls() stand before it, and in place of `end`
+RemoveAllControls(), RestoreControls(), SetScreenImage(behind) and SetControlCanvas(behind):
 
   const FIRST_CHOICE = 100
   local screen = CreateOverlayCanvas(1280, 720, 32, 1)
