@@ -119,7 +119,9 @@ int build(Arguments arguments) {
   for (const std::string& name : updateFolder(to, from, sources.build(), [&] { sources.keepSavedVariables(); }))
     others += " " + to + "/" + name;
   std::vector<std::string> warnings;
-  if (!others.empty()) warnings.push_back("no source here makes" + others + ": delete what no other tool has made");
+  if (!others.empty())
+    warnings.push_back("no source here makes" + others +
+                       ": delete what is old; all sources of a game lie in one folder");
   std::ranges::copy(sources.missing(to), std::back_inserter(warnings));
   for (size_t i = 0; i < std::min(warnings.size(), kMostWarnings); ++i)
     std::fprintf(stderr, "gamekit build: warning: %s\n", warnings[i].c_str());
