@@ -278,6 +278,7 @@ TEST(SceneSources, PagesAreCounted) {
       {"一\n[EndPage]\n\n二", "02"},
       {"一\n　\n【人】二\n　\n三", "22"},  // a wide blank ends a page before a name
       {"[if 1]\n一\n[end]\n【人】二", "02"},
+      {"[if 1]\n一\n[end]\n　\n【人】二", "02"},
       {"一\n[LogText]\n\n二", "01"},
       {"一\n[Choice 0, \"二\"]\n[WaitChoice]\n\n三", "01"},
       {"一\n[Call \"x\"]\n三\n[Return]\n*x\n二[Return]", "22"},    // between two lines, also of text

@@ -142,9 +142,7 @@ class SceneMaker : SceneCode {
     if (rest.starts_with("//")) return;
     if (const size_t sign = choiceSign(rest)) return choice(line, begin + sign);
     endChoices();
-    // One with a wide blank is an empty line on the page, but before a name it can only be meant to end it.
-    if (rest.empty() || (labelIn(rest).empty() && text_.compare(std::min(at_, text_.size()), open.size(), open) == 0))
-      return endPage();
+    if (endsPage(rest, at_)) return endPage();
     if (isLabel(rest)) return label(line, begin);
     if (rest.starts_with(kWideBlank)) checkBehindBlank(rest.substr(kWideBlank.size()));
     if (!rest.starts_with(open)) return content(line, 0);
@@ -153,6 +151,12 @@ class SceneMaker : SceneCode {
     checkCharacters(place_, line, begin, end);
     attempt([&] { speaker(line.substr(begin + open.size(), end - begin - open.size())); });
     content(line, end + close.size());
+  }
+
+  // An empty line. One with a wide blank stands on the page, but before a name it can only be meant to end it.
+  bool endsPage(std::string_view line, size_t next) const {
+    return line.empty() ||
+           (labelIn(line).empty() && std::string_view(text_).substr(std::min(next, text_.size())).starts_with("【"));
   }
 
   // The length of the sign with which a choice begins, 0 for other lines. A wide one, or one behind a wide blank, may
@@ -785,8 +789,8 @@ class SceneMaker : SceneCode {
   void endBranch() {
     const size_t next = std::min(text_.find_first_not_of(" \t", at_), text_.size());
     const std::string_view line = std::string_view(text_).substr(next, text_.find_first_of("\r\n", next) - next);
-    const bool isOther = line.empty() || line[0] == '[' || line[0] == '/' || line.starts_with("【") || isLabel(line) ||
-                         choiceSign(line) > 0;
+    const bool isOther = endsPage(line, text_.find('\n', next) + 1) || line[0] == '[' || line[0] == '/' ||
+                         line.starts_with("【") || isLabel(line) || choiceSign(line) > 0;
     if (isOther) return endPage();
     command(kWindowStep, [&] { code_.u8(0); });
     page_.message = page_.text = false;
