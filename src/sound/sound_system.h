@@ -16,9 +16,6 @@ class SoundSystem {
   SoundSystem(Mixer& mixer, FileSystem& files) : decoders(files), buffers(*this), mixer_(mixer) {}
   SoundSystem(const SoundSystem&) = delete;
 
-  // True when sounds can be heard. The first sound opens the device; without one, loading sounds fails and the game
-  // goes on in silence.
-  bool Open();
   // `rate`: 8, 11, 22 and 44 stand for 8000, 11025, 22050 and 44100 samples a second. 0; 2 no device; -2 no such
   // format.
   int SetPrimaryFormat(uint8_t channels, uint32_t rate, uint16_t bits);
@@ -31,7 +28,6 @@ class SoundSystem {
 
  private:
   Mixer& mixer_;
-  bool tried_ = false;
 };
 
 }  // namespace vn

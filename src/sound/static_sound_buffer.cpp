@@ -27,7 +27,7 @@ uint32_t decode(SoundDecoder& decoder, uint8_t* target, uint32_t bytes) {
 }  // namespace
 
 int StaticSoundBuffer::Load(std::string_view fileName, uint8_t mode) {
-  if (fileName.empty() || !system_.Open()) return 1;
+  if (fileName.empty()) return 1;
   std::string path;
   if (system_.decoders.files().FindFileAnywhere(path, fileName) > 0) path = fileName;
   if (path == path_) return 0;

@@ -23,7 +23,7 @@ class StaticSoundBuffer : public SoundBuffer {
   explicit StaticSoundBuffer(SoundSystem& system) : SoundBuffer(system) {}
   ~StaticSoundBuffer() override { StaticSoundBuffer::Close(); }
 
-  // 0, also when the file is loaded already; 1 no device or no name; 2 no such file, or no decoder reads it; 5 it holds
+  // 0, also when the file is loaded already; 1 no name; 2 no such file, or no decoder reads it; 5 it holds
   // no sound. A failure leaves the buffer empty.
   int Load(std::string_view fileName, uint8_t mode);
   // Shares the source's samples. 0; 1 no source, or nothing loaded; 2 it streams.

@@ -16,7 +16,7 @@ constexpr uint32_t kLookEvery = 100;  // milliseconds between two looks at what 
 }  // namespace
 
 int StreamingSoundBuffer::Open(std::string_view fileName, std::string_view secondName) {
-  if (fileName.empty() || !system_.Open()) return 1;
+  if (fileName.empty()) return 1;
   Close();
   const auto open = [&](std::string_view name) {
     auto decoder = system_.decoders.OpenDecoder(name);

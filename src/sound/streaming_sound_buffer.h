@@ -18,7 +18,7 @@ class StreamingSoundBuffer : public SoundBuffer {
   explicit StreamingSoundBuffer(SoundSystem& system) : SoundBuffer(system) {}
   ~StreamingSoundBuffer() override { StreamingSoundBuffer::Close(); }
 
-  // 0; 1 no device or no name; 2 the first file cannot be opened as sound, or is empty; 3 the same of the second; 4 the
+  // 0; 1 no name; 2 the first file cannot be opened as sound, or is empty; 3 the same of the second; 4 the
   // two differ in their format. A failure leaves the buffer closed.
   int Open(std::string_view fileName, std::string_view secondName = {});
 

@@ -396,13 +396,22 @@ TEST(SdlMixerTest, GoesOnWithAnotherDeviceOrWithout) {
     const uint64_t played = voice->playedFrames();
     sleepFor(500);
     EXPECT_NEAR(double(voice->playedFrames() - played), 22050, 5000);
-    EXPECT_TRUE(mixer->hasDevice()) << "sounds are loaded for the next one";
+    EXPECT_EQ(mixer->hasDevice(), another);
   }
   SDL_DelEventWatch(count, &tries);
   SDL_QuitSubSystem(SDL_INIT_EVENTS);
   EXPECT_LT(tries, 10) << "a device that cannot be opened keeps nobody busy";
   EXPECT_GT(TemporaryFolder::textOf(file).size(), 44100u * 2);
   unsetenv("SDL_DISKAUDIOFILE");
+  unsetenv("SDL_AUDIODRIVER");
+}
+
+TEST(SdlMixerTest, FindsADeviceThatComesLater) {
+  setenv("SDL_AUDIODRIVER", "none of these", 1);
+  const auto mixer = makeSdlMixer();
+  EXPECT_FALSE(mixer->open({}));
+  setenv("SDL_AUDIODRIVER", "dummy", 1);
+  while (!mixer->hasDevice()) sleepFor(10);
   unsetenv("SDL_AUDIODRIVER");
 }
 

@@ -149,7 +149,7 @@ TEST_F(SoundCommandTest, PlayersAreToldThatThereIsNoSound) {
   EXPECT_EQ(silent.callCommand(kSetPrimarySoundFormat, Args(*game.world, {0})), 2);
   ASSERT_EQ(game.window.told.size(), 1);
   EXPECT_TRUE(game.window.told[0].starts_with("サウンドカード"));
-  EXPECT_EQ(silent.channels.PlayBgm({"se.ogg", "", true}), 1);  // and the game goes on
+  EXPECT_EQ(silent.channels.PlayBgm({"se.ogg", "", true}), 0);  // and the game goes on
   game.settings.game.soundNotice = 0;
   EXPECT_EQ(silent.callCommand(kSetPrimarySoundFormat, Args(*game.world, {0})), 2);
   EXPECT_EQ(game.window.told.size(), 1);

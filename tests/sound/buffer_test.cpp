@@ -420,13 +420,21 @@ struct SilentMachineTest : SoundFixture {
   SilentMachineTest() : SoundFixture(false) {}
 };
 
-TEST_F(SilentMachineTest, LoadsNothingAndGoesOn) {
+// As if somebody had turned the loudspeakers off: one that is plugged in later finds the music playing.
+TEST_F(SilentMachineTest, PlaysForNobody) {
   make("a.ogg", tone(kStereo, 500));
+  EXPECT_EQ(sound.SetPrimaryFormat(2, 44, 16), 2);
   StaticSoundBuffer whole(sound);
   StreamingSoundBuffer streamed(sound);
-  EXPECT_EQ(whole.Load("a.ogg", 0), 1);
-  EXPECT_EQ(streamed.Open("a.ogg"), 1);
-  EXPECT_EQ(sound.SetPrimaryFormat(2, 44, 16), 2);
+  ASSERT_EQ(whole.Load("a.ogg", 0), 0);
+  ASSERT_EQ(streamed.Open("a.ogg"), 0);
+  for (SoundBuffer* buffer : {static_cast<SoundBuffer*>(&whole), static_cast<SoundBuffer*>(&streamed)}) {
+    buffer->Play();
+    frames(400);
+    EXPECT_TRUE(buffer->IsPlaying());
+    frames(200);
+    EXPECT_FALSE(buffer->IsPlaying());
+  }
 }
 
 }  // namespace

@@ -59,4 +59,7 @@ void activateWindow(SDL_Window* window);
 void keepWindowAbove(SDL_Window* window, bool on);  // all others, also in full screen, where SDL refuses
 std::vector<std::string> desktopWindowTitles();     // code page 932
 
+// There is a sound server, but nothing on which it could play. SDL must not begin its sound then: it crashes.
+bool soundServerIsDeaf();
+
 }  // namespace vn

@@ -7,6 +7,7 @@
 
 #include "platform/common/mixer_core.h"
 #include "platform/encoding.h"
+#include "platform/host/desktop.h"
 #include "platform/log.h"
 #include "platform/threads.h"
 
@@ -14,9 +15,8 @@ namespace vn {
 
 namespace {
 
-// Devices go away while the game plays: then it goes on with the one that the system offers instead, or in silence by
-// the clock until there is one again. SDL tells of it in threads that must not wait for a device, so a thread of our
-// own looks after it.
+// Devices come and go while the game plays: it goes on with the one that the system offers, and in silence by the clock
+// while there is none. SDL tells of it in threads that must not wait for a device, so a thread of our own looks after it.
 class SdlMixer : public MixerCore {
  public:
   ~SdlMixer() override {
@@ -32,12 +32,14 @@ class SdlMixer : public MixerCore {
   bool open(const SampleFormat& format) override {
     const ScopedHold hold(lock_);
     if (!keeper_.running()) {
-      if (!openDevice()) return false;
+      openDevice();
       SDL_AddEventWatch(hearOfDevices, this);
       keeper_ = Thread("sound device", [this] { keepDevice(); });
     }
-    return MixerCore::open(format);
+    MixerCore::open(format);
+    return hasDevice();
   }
+  bool hasDevice() const override { return device_ != 0; }
 
   std::vector<SoundDeviceFacts> devices() override {
     const ScopedHold hold(lock_);
@@ -55,11 +57,12 @@ class SdlMixer : public MixerCore {
   static constexpr uint16_t kFramesAtOnce = 1024;  // 23 ms: safe on a busy machine, soon enough for a click's sound
 
   bool initialise() {
-    if (!initialised_) initialised_ = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
-    return initialised_;
+    if (initialised_) return true;
+    if (soundServerIsDeaf()) return SDL_SetError("the sound server has no output") == 0;
+    return initialised_ = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
   }
 
-  bool openDevice() {
+  void openDevice() {
     SDL_AudioSpec wanted{};
     wanted.freq = kMixerRate;
     wanted.format = AUDIO_S16SYS;
@@ -70,22 +73,23 @@ class SdlMixer : public MixerCore {
       const auto frames = static_cast<uint32_t>(bytes) / 4;  // as many are still being played
       static_cast<SdlMixer*>(self)->render(reinterpret_cast<int16_t*>(stream), frames, frames);
     };
-    if (initialise()) device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+    // Some systems have one that they don't list. To look for it again and again would fill the terminal with errors.
+    if (initialise() && (!reported_ || SDL_GetNumAudioDevices(0) != 0))
+      device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
     if (!device_) {
       if (!std::exchange(reported_, true)) logWarning("No sound device: " + fromUtf8(SDL_GetError()));
-      return false;
+      return;
     }
     reported_ = false;
     opened_ = now();
     setPulledByDevice(true);
     SDL_PauseAudioDevice(device_, 0);
-    return true;
   }
 
   // SDL forgets all about sound: some versions never find a sound server again that they have lost.
   void closeDevice() {
     if (device_) {
-      SDL_CloseAudioDevice(std::exchange(device_, 0));
+      SDL_CloseAudioDevice(device_.exchange(0));
       setPulledByDevice(false);
     }
     if (std::exchange(initialised_, false)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
@@ -98,9 +102,9 @@ class SdlMixer : public MixerCore {
   }
 
   void keepDevice() {
-    for (bool silent = false; !leaving_;) {
+    for (;;) {
       // A sound server that starts again tells nobody.
-      changed_.wait(silent ? kNextTry : kForever);
+      changed_.wait(device_ ? kForever : kNextTry);
       if (leaving_) break;
       const ScopedHold hold(lock_);
       // Some versions play on into nothing when the last device has gone.
@@ -108,8 +112,8 @@ class SdlMixer : public MixerCore {
       // One that fails at once would do so again and again.
       const bool failed = device_ && now() - opened_ < kShortLife;
       closeDevice();
-      silent = failed || !openDevice();
-      if (silent) changed_.reset();  // SDL has begun anew, and told of all devices that it knows
+      if (!failed) openDevice();
+      if (!device_) changed_.reset();  // SDL has begun anew, and told of all devices that it knows
     }
     SDL_TLSCleanup();  // SDL does so only for threads of its own
   }
@@ -118,7 +122,7 @@ class SdlMixer : public MixerCore {
 
   Lock lock_;  // of the device
   bool initialised_ = false, reported_ = false;
-  SDL_AudioDeviceID device_ = 0;
+  std::atomic<SDL_AudioDeviceID> device_ = 0;
   uint32_t opened_ = 0;
 
   std::atomic<bool> leaving_ = false;
