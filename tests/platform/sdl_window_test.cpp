@@ -142,6 +142,35 @@ TEST_F(SdlDesktopTest, FollowsAScreenOfAnotherSize) {
   EXPECT_GT(window().clientSize().width, 560);
 }
 
+// However often the desktop changes, and whatever happens between two changes.
+TEST_F(SdlDesktopTest, StaysInTheRoomThatThereIs) {
+  constexpr Size kLarge{1000, 800}, kSmall{600, 500};
+  openWithPicture({640, 480});
+  ASSERT_TRUE(screen_.waitFor([&] { return window().waitForEvent(0), window().active(); }));
+  const auto comesBack = [&](const auto& condition) {
+    desktop_->goToOtherWorkspace();
+    window().raise();
+    return screen_.waitFor([&] { return window().waitForEvent(0), window().active() && condition(); });
+  };
+  const auto hasSize = [&] { return window().clientSize() == Size{640, 480}; };
+  const auto isInside = [&] { return Rect{0, 0, kSmall.width, kSmall.height}.contains(desktop_->frame()); };
+
+  ASSERT_TRUE(window().setFullScreen(true, -1));
+  desktop_->changeScreen(kSmall);
+  ASSERT_TRUE(window().setFullScreen(false, -1));
+  EXPECT_TRUE(next(WindowEvent::kDisplayChanged) && isInside());
+  desktop_->changeScreen(kLarge);
+  EXPECT_TRUE(comesBack(hasSize));
+
+  desktop_->changeScreen(kSmall);
+  EXPECT_TRUE(comesBack(isInside));
+  desktop_->changeScreen(kLarge);
+  desktop_->moveWindow({300, 250});
+  ASSERT_TRUE(screen_.waitFor([&] { return window().waitForEvent(0), window().position()->x > 250; }));
+  desktop_->changeScreen(kSmall);
+  EXPECT_TRUE(comesBack(isInside));
+}
+
 TEST_F(SdlDesktopTest, ComesToTheFrontFromAnotherWorkspace) {
   openWithPicture({640, 480});
   ASSERT_TRUE(screen_.waitFor([&] { return window().waitForEvent(0), window().active(); }));

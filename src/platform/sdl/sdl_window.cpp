@@ -191,8 +191,8 @@ void SdlWindow::fit(Point corner) {
   place(corner);
 }
 
-// Monitors come and go, and get other resolutions, of which SDL does not hear. So the window looks again whenever the
-// player comes back to it: he was elsewhere to change them.
+// Monitors come and go, and get other resolutions, of which SDL does not hear. So the window looks again whenever
+// something happens to it: the player comes back to it, or moves it to where there was no room before.
 void SdlWindow::followDesktop() {
   std::vector<Rect> room;
   for (const Monitor& monitor : listMonitors()) room.push_back(monitor.workArea);

@@ -243,6 +243,7 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
   };
   if (event.event != SDL_WINDOWEVENT_EXPOSED) menuKeyAlone_ = false;  // the key was held to do that
   followScreenMode();
+  followDesktop();
   const auto maximised = [&] { return (SDL_GetWindowFlags(screen_->window()) & SDL_WINDOW_MAXIMIZED) != 0; };
   switch (event.event) {
     case SDL_WINDOWEVENT_EXPOSED:
@@ -285,7 +286,6 @@ void SdlWindow::handleWindow(const SDL_WindowEvent& event) {
       break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
       if (set(&State::active, true)) push(WindowEvent::kActivated);
-      followDesktop();
       applyAbove();
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
