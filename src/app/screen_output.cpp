@@ -1,6 +1,7 @@
 #include "app/screen_output.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "display/screen/display.h"
 #include "framework/frame_timing.h"
@@ -18,8 +19,12 @@ bool ScreenOutput::setPictureSize(Size size) {
 
 void ScreenOutput::ComposeFrame() {
   if (FrameSource* image = display_.GetScreenImage()) {
+    if (window_.minimised() && image->Defer()) {
+      deferred_ = true;
+      return show(false);
+    }
     const bool resized = setPictureSize({image->GetWidth(), image->GetHeight()});
-    const ScreenFrame frame = image->PresentChanges(!resized);
+    const ScreenFrame frame = image->PresentChanges(!std::exchange(deferred_, false) && !resized);
     window_.update(frame.pixels, frame.pitch, frame.changed);
     show(!frame.changed.empty());
     edition_ = 0;  // primitives that follow are drawn anew

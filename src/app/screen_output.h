@@ -19,8 +19,8 @@ class ScreenOutput {
   ScreenOutput(Display& display, Window& window, FrameTiming& timing)
       : display_(display), window_(window), timing_(timing) {}
 
-  // With a screen image: composes it and shows it. Without one: draws the primitives; ShowDrawn shows them, which the
-  // loop does before the next frame.
+  // With a screen image: composes it and shows it; of a minimised window only on its return. Without one: draws the
+  // primitives; ShowDrawn shows them, which the loop does before the next frame.
   void ComposeFrame();
   void ShowDrawn();
 
@@ -33,6 +33,7 @@ class ScreenOutput {
   Window& window_;
   FrameTiming& timing_;
   Size picture_;
+  bool deferred_ = false;  // the last frames were not composed
 
   // Of the last frame of primitives.
   uint32_t frame_ = 0;

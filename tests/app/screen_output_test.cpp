@@ -141,5 +141,27 @@ TEST_F(ScreenOutputTest, ShowsWhatIsWrittenIntoAMovie) {
   output.ComposeFrame();
 }
 
+TEST_F(ScreenOutputTest, AMinimisedGameIsComposedWhenItComesBack) {
+  SceneOverlayCanvas screen;
+  screen.Create(kWidth, kHeight, 32, kWithStage);
+  ColorRectSprite spot;
+  spot.Setup(5, 5, 0xFFFF8000, 3, 3);
+  screen.GetStage()->mainList.Insert(&spot, 0, 0);
+  display.SetScreenImage(&screen);
+  output.ComposeFrame();
+  const std::vector<uint32_t> before = platform->window().shownPicture();
+
+  platform->put({.kind = WindowEvent::kMinimised});
+  spot.SetPosition(20, 20);
+  output.ComposeFrame();
+  EXPECT_EQ(platform->window().shownPicture(), before);
+  EXPECT_EQ(*reinterpret_cast<uint32_t*>(screen.GetRowPointer(20) + 20 * 4) & 0xFFFFFF, 0xFF8000u);  // as a game reads it
+
+  platform->put({.kind = WindowEvent::kRestored});
+  output.ComposeFrame();
+  EXPECT_EQ(platform->window().shownPicture()[20 * kWidth + 20] & 0xFFFFFF, 0xFF8000u);
+  EXPECT_EQ(platform->window().shownPicture()[5 * kWidth + 5] & 0xFFFFFF, 0u);
+}
+
 }  // namespace
 }  // namespace vn

@@ -21,6 +21,9 @@ class FrameSource : public EngineBitmap {
   // Brings the picture up to date, which also takes a running transition one step further, and tells what is new since
   // the last call; without `changedOnly` everything is.
   virtual ScreenFrame PresentChanges(bool changedOnly) = 0;
+  // In place of that while nobody looks: the picture is brought up to date when somebody asks for it. False when it
+  // has to go on all the same, as a transition.
+  virtual bool Defer() = 0;
   // Lets a part, or with null everything, count as changed.
   virtual void Invalidate(const Rect* rect) = 0;
 };

@@ -47,6 +47,7 @@ int StageCanvas::RecreatePicture(int bits) {
 // --- What counts as changed.
 
 bool StageCanvas::SetStageEnabled(bool enabled) {
+  GetSurface();
   picture_.RecordChanges(!enabled);
   return std::exchange(stageEnabled_, enabled);
 }
@@ -94,7 +95,8 @@ int StageCanvas::BeginTransition(std::unique_ptr<ScreenTransition> transition, u
   EndTransition();
   if (!transition) return 0;
   StageCanvas* next = nextCanvas_.get();
-  if (!next || !matches(next->picture_)) return 2;
+  if (!next || !matches(*next->GetSurface())) return 2;
+  GetSurface();  // up to date, as the next one
   if (mode != 0 && needsNextPicture(*transition) && !next->stage_) return 3;
   if (mode == 2 &&
       (!stage_->backgroundImage() || (needsNextPicture(*transition) && !next->stage_->backgroundImage()))) {
@@ -208,6 +210,7 @@ ScreenFrame StageCanvas::PresentChanges(bool changedOnly) {
     return screenFrame(*workSurface_);
   }
   if (stageEnabled_ && stage_) {
+    deferred_ = false;
     if (!changedOnly) stage_->InvalidateAll();
     stage_->ComposeForScreen(handedOut_);
   } else {
@@ -222,6 +225,19 @@ ScreenFrame StageCanvas::PresentChanges(bool changedOnly) {
     picture_.clearChanged();
   }
   return screenFrame(picture_);
+}
+
+bool StageCanvas::Defer() {
+  if (!stageEnabled_ || !stage_ || transition_) return false;
+  return deferred_ = true;
+}
+
+DibSurface* StageCanvas::GetSurface() {
+  if (std::exchange(deferred_, false) && stage_) {
+    DirtyRegion places;
+    stage_->ComposeForScreen(places);
+  }
+  return &picture_;
 }
 
 ScreenFrame StageCanvas::screenFrame(DibSurface& surface) {

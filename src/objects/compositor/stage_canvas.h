@@ -32,7 +32,7 @@ class StageCanvas : public FrameSource, public DibSurfaceHolder {
   // The same size with another depth. 0; 1: there is no picture; 2: no memory, and everything is released.
   int RecreatePicture(int bits);
 
-  DibSurface* GetSurface() override { return &picture_; }
+  DibSurface* GetSurface() override;
   DrawStage* GetStage() const { return stage_.get(); }               // null: none
   DrawList* GetOverlayList() const { return overlayList_.get(); }    // null: none
   DibSurface* GetWorkSurface() const { return workSurface_.get(); }  // of transitions; null before the first
@@ -65,6 +65,7 @@ class StageCanvas : public FrameSource, public DibSurfaceHolder {
   bool GetApplyAtEnd() const { return applyAtEnd_; }
 
   ScreenFrame PresentChanges(bool changedOnly) override;
+  bool Defer() override;
 
   // --- As a picture, a canvas is what it shows.
   int32_t GetWidth() const override { return picture_.GetWidth(); }
@@ -72,8 +73,8 @@ class StageCanvas : public FrameSource, public DibSurfaceHolder {
   int32_t GetPitch() const override { return picture_.GetPitch(); }
   int32_t GetBits() const override { return picture_.GetBits(); }
   Rect GetFullRect() const override { return picture_.GetFullRect(); }
-  uint8_t* GetPixels() override { return picture_.GetPixels(); }
-  uint8_t* GetRowPointer(int32_t y) override { return picture_.GetRowPointer(y); }
+  uint8_t* GetPixels() override { return GetSurface()->GetPixels(); }
+  uint8_t* GetRowPointer(int32_t y) override { return GetSurface()->GetRowPointer(y); }
   int SetColorKeyRGB(uint8_t r, uint8_t g, uint8_t b) override { return picture_.SetColorKeyRGB(r, g, b); }
   int SetColorKeyAt(int32_t x, int32_t y) override { return picture_.SetColorKeyAt(x, y); }
   uint32_t GetColorKey() const override { return picture_.GetColorKey(); }
@@ -102,7 +103,7 @@ class StageCanvas : public FrameSource, public DibSurfaceHolder {
   DibSurface picture_;
   std::unique_ptr<DrawStage> stage_;
   std::unique_ptr<DrawList> overlayList_;
-  bool stageEnabled_ = false;
+  bool stageEnabled_ = false, deferred_ = false;
   Weak<StageCanvas> nextCanvas_;
   std::unique_ptr<DibSurface> workSurface_;
 

@@ -89,15 +89,20 @@ class RandomGame {
   void show() {
     StageCanvas* canvas = canvases_.empty() ? nullptr : canvases_.front().get();
     if (!canvas) return;
-    const bool other = shown_ != canvas;
-    shown_ = canvas;
     const bool fading = canvas->IsTransitionRunning();
-    const ScreenFrame frame = canvas->PresentChanges(!other);
-    for (const Rect& rect : frame.changed) {
-      ASSERT_TRUE((Rect{0, 0, kWidth, kHeight}.contains(rect)));
-      for (int32_t y = rect.top; y < rect.bottom; ++y) {
-        const uint32_t* row = frame.pixels + static_cast<ptrdiff_t>(y) * frame.pitch / 4;
-        std::copy(row + rect.left, row + rect.right, screen_.begin() + y * kWidth + rect.left);
+    if (dice_.chance(20) && canvas->Defer()) {
+      shown_ = nullptr;
+      if (dice_.chance(50)) return;
+      screen_ = pixelsOf(*canvas->GetSurface());
+    } else {
+      const bool other = std::exchange(shown_, canvas) != canvas;
+      const ScreenFrame frame = canvas->PresentChanges(!other);
+      for (const Rect& rect : frame.changed) {
+        ASSERT_TRUE((Rect{0, 0, kWidth, kHeight}.contains(rect)));
+        for (int32_t y = rect.top; y < rect.bottom; ++y) {
+          const uint32_t* row = frame.pixels + static_cast<ptrdiff_t>(y) * frame.pitch / 4;
+          std::copy(row + rect.left, row + rect.right, screen_.begin() + y * kWidth + rect.left);
+        }
       }
     }
     DibSurface whole;
