@@ -155,7 +155,8 @@ TEST_F(ScreenOutputTest, AMinimisedGameIsComposedWhenItComesBack) {
   spot.SetPosition(20, 20);
   output.ComposeFrame();
   EXPECT_EQ(platform->window().shownPicture(), before);
-  EXPECT_EQ(*reinterpret_cast<uint32_t*>(screen.GetRowPointer(20) + 20 * 4) & 0xFFFFFF, 0xFF8000u);  // as a game reads it
+  EXPECT_EQ(*reinterpret_cast<uint32_t*>(screen.GetRowPointer(20) + 20 * 4) & 0xFFFFFF,
+            0xFF8000u);  // as a game reads it
 
   platform->put({.kind = WindowEvent::kRestored});
   output.ComposeFrame();

@@ -1,6 +1,6 @@
 # Sourced by ./play and ./check: installs missing packages and builds a preset.
 
-packages=(g++ cmake ninja-build ccache pkg-config libsdl2-dev libfreetype-dev libfontconfig-dev libvorbis-dev
+packages=(g++ cmake ninja-build ccache pkg-config libsdl2-dev libpulse-dev libfreetype-dev libfontconfig-dev libvorbis-dev
           libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libimgui-dev libx11-dev fonts-ipafont-gothic libpng-dev
           xvfb xdotool libgtest-dev libgmock-dev libbenchmark-dev libpixman-1-dev libluajit-5.1-dev)
 [ "$(uname -m)" = x86_64 ] && packages+=(libasmjit-dev)  # scripts as machine code

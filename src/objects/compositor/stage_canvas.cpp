@@ -1,6 +1,7 @@
 #include "objects/compositor/stage_canvas.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/threads.h"
 
@@ -47,7 +48,7 @@ int StageCanvas::RecreatePicture(int bits) {
 // --- What counts as changed.
 
 bool StageCanvas::SetStageEnabled(bool enabled) {
-  GetSurface();
+  catchUp();
   picture_.RecordChanges(!enabled);
   return std::exchange(stageEnabled_, enabled);
 }
@@ -95,8 +96,8 @@ int StageCanvas::BeginTransition(std::unique_ptr<ScreenTransition> transition, u
   EndTransition();
   if (!transition) return 0;
   StageCanvas* next = nextCanvas_.get();
-  if (!next || !matches(*next->GetSurface())) return 2;
-  GetSurface();  // up to date, as the next one
+  if (!next || !matches(next->picture_)) return 2;
+  for (StageCanvas* canvas : {this, next}) canvas->catchUp();
   if (mode != 0 && needsNextPicture(*transition) && !next->stage_) return 3;
   if (mode == 2 &&
       (!stage_->backgroundImage() || (needsNextPicture(*transition) && !next->stage_->backgroundImage()))) {
@@ -232,12 +233,10 @@ bool StageCanvas::Defer() {
   return deferred_ = true;
 }
 
-DibSurface* StageCanvas::GetSurface() {
-  if (std::exchange(deferred_, false) && stage_) {
-    DirtyRegion places;
-    stage_->ComposeForScreen(places);
-  }
-  return &picture_;
+void StageCanvas::catchUp() {
+  if (!std::exchange(deferred_, false) || !stage_) return;
+  DirtyRegion places;
+  stage_->ComposeForScreen(places);
 }
 
 ScreenFrame StageCanvas::screenFrame(DibSurface& surface) {

@@ -32,7 +32,10 @@ class StageCanvas : public FrameSource, public DibSurfaceHolder {
   // The same size with another depth. 0; 1: there is no picture; 2: no memory, and everything is released.
   int RecreatePicture(int bits);
 
-  DibSurface* GetSurface() override;
+  DibSurface* GetSurface() override {
+    catchUp();
+    return &picture_;
+  }
   DrawStage* GetStage() const { return stage_.get(); }               // null: none
   DrawList* GetOverlayList() const { return overlayList_.get(); }    // null: none
   DibSurface* GetWorkSurface() const { return workSurface_.get(); }  // of transitions; null before the first
@@ -95,6 +98,7 @@ class StageCanvas : public FrameSource, public DibSurfaceHolder {
  private:
   static bool needsNextPicture(const ScreenTransition& transition) { return transition.GetKind() <= kTransitionWhole; }
   bool matches(const DibSurface& other) const;  // in size and depth
+  void catchUp();                               // with the frames that were deferred
   void composeWithoutOverlay();
   bool findSources(TransitionDrawRequest& request);
   bool drawTransitionFrame();

@@ -16,7 +16,8 @@ namespace vn {
 namespace {
 
 // Devices come and go while the game plays: it goes on with the one that the system offers, and in silence by the clock
-// while there is none. SDL tells of it in threads that must not wait for a device, so a thread of our own looks after it.
+// while there is none. SDL tells of it in threads that must not wait for a device, so a thread of our own looks after
+// it.
 class SdlMixer : public MixerCore {
  public:
   ~SdlMixer() override {
