@@ -74,6 +74,12 @@ class SdlWindowTest : public testing::Test {
     return std::nullopt;
   }
 
+  // The last dialog leaves the screen, so that the player knows the next one when it comes.
+  void showPicture() {
+    window().present(0);
+    ASSERT_TRUE(screen_.waitFor([&] { return screen_.find(kMarkedButton).empty(); }));
+  }
+
   // The player comes to see the colour there: the window draws itself anew during its events.
   void expectShown(uint32_t color, Rect place) {
     screen_.waitFor([&] { return window().waitForEvent(0), screen_.find(color) == place; });
@@ -445,8 +451,7 @@ TEST_F(SdlWindowTest, QuestionsAreAnsweredByMouseAndKeyboardOverThePicture) {
     request.defaultNo = c.defaultNo;
     EXPECT_EQ(dialogs().box(request), c.answer) << c.keys;
     player.join();
-    window().present(0);
-    EXPECT_TRUE(screen_.waitFor([&] { return screen_.find(kMarkedButton).empty(); }));
+    showPicture();
   }
   // None of it reached the game.
   for (const WindowEvent& event : window().takeEvents()) {
@@ -455,17 +460,22 @@ TEST_F(SdlWindowTest, QuestionsAreAnsweredByMouseAndKeyboardOverThePicture) {
   }
 }
 
-// The first press was for the page before it.
+// A press so soon was for the page before it.
 TEST_F(SdlWindowTest, AQuestionBehindAPageIsAnsweredWhenItWasSeen) {
   openWithPicture({640, 480});
-  std::thread player([&] {
-    screen_.waitForColor(kMarkedButton);
-    screen_.act("key Return sleep 0.7 key Right key Return");
-  });
+  const VirtualTime time;  // stands still, however long the machine takes for it
   BoxRequest request{.text = sjis("消しますか"), .buttons = Buttons::kYesNo};
-  request.pause.BeginPage();
-  EXPECT_FALSE(dialogs().box(request));
-  player.join();
+  for (const bool seen : {false, true}) {
+    std::thread player([&] {
+      screen_.waitForColor(kMarkedButton);
+      screen_.act("key Return key Escape");
+    });
+    request.pause.BeginPage();
+    if (seen) sleepFor(1000);
+    EXPECT_EQ(dialogs().box(request), seen);
+    player.join();
+    showPicture();
+  }
 }
 
 // As the second half of a double click, or a key that was struck twice, when something slow lies between two questions.
@@ -483,6 +493,7 @@ TEST_F(SdlWindowTest, WhatWasPressedBeforeAQuestionIsNoAnswer) {
     player = std::thread([&] { screen_.act("sleep 0.3 key Escape"); });
     EXPECT_FALSE(dialogs().box(request)) << press;
     player.join();
+    showPicture();
   }
 }
 
@@ -631,7 +642,7 @@ TEST_F(SdlWindowTest, SheetsAreWorkedByTheKeyboardAlone) {
   int32_t volume = 10, mode = 1, key = 0;
   bool skip = false, asking = false;
   std::thread player([&] {
-    EXPECT_TRUE(screen_.waitFor([&] { return dialogs().open(); }));
+    screen_.waitForColor(kMarkedButton);
     screen_.act("key Right key Right key Tab key space key Tab key Up key Tab key Return key x key Tab key Return");
   });
   EXPECT_EQ(dialogs().sheet(sjis("設定"), "settings", PointerGoes::kNowhere,
@@ -672,6 +683,7 @@ TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) 
   EXPECT_EQ(dialogs().openFile(request), (folder / "deep/c.SAV").string());
   EXPECT_EQ(filter, 0);
   opener.join();
+  showPicture();
 
   // Whatever the dialog writes into the field, the player goes on from there: a folder that is opened takes its name
   // along, and a chosen file is replaced by what is typed.
@@ -685,6 +697,7 @@ TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) 
   });
   EXPECT_EQ(dialogs().saveFile(request), (folder / "deep/new.sav").string());
   writer.join();
+  showPicture();
 
   // There is no such folder: nothing can be saved there.
   request.name = "none/b";
@@ -698,6 +711,7 @@ TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) 
   });
   EXPECT_EQ(dialogs().saveFile(request), std::nullopt);
   lost.join();
+  showPicture();
 
   request.name = "b";
   std::thread saver([&] {
@@ -732,6 +746,7 @@ TEST_F(SdlWindowTest, NothingIsLostThatIsTypedRightBehindATab) {
     });
     EXPECT_EQ(dialogs().saveFile(request), request.folder + "/newest") << busy;
     writer.join();
+    showPicture();
   }
 }
 

@@ -4,10 +4,7 @@
 #include "scenario/vm/script_native_code.h"
 
 #include <gtest/gtest.h>
-#include <sys/time.h>
 
-#include <csetjmp>
-#include <csignal>
 #include <fstream>
 #include <random>
 
@@ -50,45 +47,6 @@ struct ScriptFile {
   }
 };
 
-// Ends what runs on without commands, which nothing else can. What it ends is of no use afterwards.
-class Watchdog {
- public:
-  Watchdog() {
-    signal(SIGVTALRM, look);
-    wakeEvery(20'000);
-  }
-  ~Watchdog() {
-    wakeEvery(0);
-    signal(SIGVTALRM, SIG_DFL);
-  }
-  // False when `run` had to be ended: `commands` stood still.
-  template <class Run>
-  static bool watch(const volatile int& commands, Run run) {
-    if (sigsetjmp(wayOut_, 1)) return false;
-    watched_ = &commands;
-    run();
-    watched_ = nullptr;
-    return true;
-  }
-
- private:
-  static void look(int) {
-    if (!watched_) {
-      seen_ = -1;
-    } else if (std::exchange(seen_, *watched_) == *watched_) {
-      watched_ = nullptr;
-      siglongjmp(wayOut_, 1);
-    }
-  }
-  static void wakeEvery(int microseconds) {  // of the processor's time
-    const itimerval timer{{0, microseconds}, {0, microseconds}};
-    setitimer(ITIMER_VIRTUAL, &timer, nullptr);
-  }
-  static inline const volatile int* volatile watched_ = nullptr;
-  static inline int seen_ = -1;
-  static inline sigjmp_buf wayOut_;
-};
-
 // A script machine without a game. Its commands read and write memory, and run other scripts.
 struct Machine : ScriptHost {
   Machine(bool native, const Bytes& library) {
@@ -97,9 +55,11 @@ struct Machine : ScriptHost {
     EXPECT_EQ(vm.LoadInitFiles("", "", "LIB"), 0);
   }
 
-  // Runs the file "MAIN" for a few steps. All that can be seen of it; empty when it does not come to an end.
-  std::string play() {
+  // Runs the file "MAIN" for a few steps. All that can be seen of it; empty when it jumps without end, where that is
+  // looked for: the machine is then called at each jump.
+  std::string play(bool mayBeEndless = false) {
     std::string seen;
+    jumpsLeft = 10000;
     const LogListener listener([&](Level, const std::string& line) { seen += line + "\n"; });
     commandsLeft = 100;
     context.emptyStack();
@@ -107,7 +67,9 @@ struct Machine : ScriptHost {
     const Address code = vm.GetCurrentCode();
     StepResult result = StepResult::kYielded;
     for (int step = 0; step < 4 && result == StepResult::kYielded && !stop.insists(); ++step) {
-      if (!Watchdog::watch(commands, [&] { result = context.Step(); })) return {};
+      if (mayBeEndless) stop.Call();
+      result = context.Step();
+      if (jumpsLeft <= 0) return {};
       const auto [ip, sp] = context.position();
       seen += std::to_string(static_cast<int>(result)) + " at " + std::to_string(ip - code) + ", stack " +
               std::to_string(sp) + "\n";
@@ -131,9 +93,10 @@ struct Machine : ScriptHost {
     return true;
   }
 
-  void lookAround() override {}
+  void lookAround() override {
+    if (--jumpsLeft <= 0) stop.Insist();
+  }
   int32_t callCommand(int number, const Args& args) override {
-    commands = commands + 1;
     if (--commandsLeft <= 0) {
       stop.Insist();
       return 0;
@@ -172,9 +135,8 @@ struct Machine : ScriptHost {
   StopState stop;
   ScriptVm vm{world, *this, stop};
   ScriptContext context{vm, kStackWords};
-  int commandsLeft = 0;
+  int commandsLeft = 0, jumpsLeft = 0;
   bool throws = false;
-  volatile int commands = 0;
 };
 
 // Writes scripts that nobody would write. Results go to data, to operands of other operations, and now and then to any
@@ -347,7 +309,6 @@ TEST(ScriptNativeCode, LoopsOfEveryKindCanBeLeft) {
       {"a return to a pushed address", {kPush, 0, kReturn}, {{0, 1}}},
       {"a return with a value", {kPush, 0, kReturnValue, 7}, {{0, 1}}},
   };
-  const Watchdog watchdog;
   for (const auto& [way, words, addresses] : loops) {
     for (const bool native : {false, true}) {
       SCOPED_TRACE(std::string(way) + (native ? " as machine code" : ""));
@@ -359,9 +320,7 @@ TEST(ScriptNativeCode, LoopsOfEveryKindCanBeLeft) {
       machine.files["MAIN"] = script.bytes("SOB0");
       ASSERT_EQ(machine.vm.LoadScript("MAIN", &machine.context), 0);
       machine.stop.Insist();
-      StepResult result = StepResult::kFailed;
-      EXPECT_TRUE(Watchdog::watch(machine.commands, [&] { result = machine.context.Step(); }));
-      EXPECT_EQ(result, StepResult::kYielded);
+      EXPECT_EQ(machine.context.Step(), StepResult::kYielded);
     }
   }
 }
@@ -448,7 +407,6 @@ TEST(ScriptNativeCode, ReturnsToWhereAnotherScriptStands) {
 // More of it: --gtest_filter=*RandomScripts* --gtest_shuffle --gtest_repeat=1000
 TEST(ScriptNativeCode, RunsRandomScriptsAsTheInterpreterDoes) {
   constexpr uint32_t kScripts = 10000;
-  const Watchdog watchdog;
   const int seed = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0;
   const Address stack = Machine(false, RandomAuthor(0, 0).write(30, 0).bytes("SOB2")).context.position().sp;
   std::unique_ptr<Machine> interpreted, native;
@@ -463,7 +421,7 @@ TEST(ScriptNativeCode, RunsRandomScriptsAsTheInterpreterDoes) {
     }
     interpreted->files["MAIN"] = native->files["MAIN"] = author.write(8 + number % 40, librarySize).bytes("SOB0");
     interpreted->files["CHILD"] = native->files["CHILD"] = author.write(10, librarySize).bytes("SOB0");
-    const std::string expected = interpreted->play();
+    const std::string expected = interpreted->play(true);
     if (expected.empty()) {
       ++endless;
       interpreted.reset(), native.reset();

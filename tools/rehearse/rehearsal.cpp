@@ -309,6 +309,7 @@ int Rehearse(const Rehearsal& rehearsal, const Program& program) {
   std::ofstream(out + "/sound.wav") << std::string(sizeof(WaveHeader), '\0');
 
   std::fflush(nullptr);
+  signal(kGivenUp, SIG_IGN);  // on a busy machine the player may be asked before it can hear
   const pid_t player = fork();
   if (player < 0) return refuse("the system has no more processes");
   if (player == 0) {
