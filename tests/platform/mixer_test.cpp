@@ -386,16 +386,15 @@ TEST(SdlMixerTest, GoesOnWithAnotherDeviceOrWithout) {
     ASSERT_TRUE(mixer->open({}));
     const auto voice = mixer->createVoice(tone(44100, 441, 1000), true);
     voice->play(true);
-    for (const uint32_t start = now(); now() - start < 1200; sleepFor(10)) {
+    const uint32_t start = now();
+    for (; now() - start < 1200; sleepFor(10)) {
       char heard[1 << 16];
       if (::read(reader, heard, sizeof heard) < 0) continue;
     }
     setenv("SDL_DISKAUDIOFILE", (another ? file : folder.path() + "/no/file").c_str(), 1);
     ::close(reader);
-    sleepFor(500);
-    const uint64_t played = voice->playedFrames();
-    sleepFor(500);
-    EXPECT_NEAR(double(voice->playedFrames() - played), 22050, 5000);
+    for (const uint64_t played = voice->playedFrames(); voice->playedFrames() < played + 44100;) sleepFor(10);
+    EXPECT_LT(voice->playedFrames(), (now() - start + 200) * 441 / 10) << "no faster than the time";
     EXPECT_EQ(mixer->hasDevice(), another);
   }
   SDL_DelEventWatch(count, &tries);

@@ -407,6 +407,7 @@ TEST(ScriptNativeCode, ReturnsToWhereAnotherScriptStands) {
 // More of it: --gtest_filter=*RandomScripts* --gtest_shuffle --gtest_repeat=1000
 TEST(ScriptNativeCode, RunsRandomScriptsAsTheInterpreterDoes) {
   constexpr uint32_t kScripts = 10000;
+  std::setvbuf(stderr, nullptr, _IOFBF, BUFSIZ);  // they log so much that a busy machine would take minutes for it
   const int seed = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0;
   const Address stack = Machine(false, RandomAuthor(0, 0).write(30, 0).bytes("SOB2")).context.position().sp;
   std::unique_ptr<Machine> interpreted, native;
@@ -432,6 +433,7 @@ TEST(ScriptNativeCode, RunsRandomScriptsAsTheInterpreterDoes) {
       ASSERT_TRUE(interpreted->memory() == native->memory()) << "up to script " << number;
     }
   }
+  std::setvbuf(stderr, nullptr, _IONBF, 0);
   EXPECT_LT(endless, kScripts / 100);
 }
 
