@@ -112,16 +112,16 @@ TEST(MoviePlayer, KeepsPicturesAndSoundTogether) {
 }
 
 TEST(MoviePlayer, KeepsThemTogetherForLongAndAfterPausesAndSeeks) {
-  Player player(ticking("avi", 300));
+  Player player(ticking("avi", 600));
   player.movie->Play();
-  player.run(60.7);
+  player.run(300.7);
   player.movie->Pause();
   player.run(3.3);
   player.movie->Resume();
-  player.run(20.5);
-  EXPECT_EQ(player.movie->Seek(290 * kSecond), 0);
+  player.run(100.5);
+  EXPECT_EQ(player.movie->Seek(590 * kSecond), 0);
   player.runToEnd();
-  player.expectTogether(61 + 20 + 10);
+  player.expectTogether(301 + 100 + 10);
 }
 
 TEST(MoviePlayer, FollowsItsOperations) {

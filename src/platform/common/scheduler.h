@@ -4,11 +4,13 @@
 // one.
 #pragma once
 
+#include <condition_variable>
 #include <cstdint>
 #include <functional>
 #include <memory>
-#include <semaphore>
+#include <mutex>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/calendar.h"
@@ -19,12 +21,32 @@ class Scheduler {
  public:
   static constexpr uint64_t kNever = UINT64_MAX;
 
+  // A semaphore that sleeps at once. The standard one first yields the processor again and again, and on a busy machine
+  // waits long for each time.
+  class Turn {
+   public:
+    void release() {
+      const std::lock_guard hold(mutex_);
+      given_ = true;
+      changed_.notify_one();
+    }
+    void acquire() {
+      std::unique_lock hold(mutex_);
+      changed_.wait(hold, [&] { return std::exchange(given_, false); });
+    }
+
+   private:
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    bool given_ = false;
+  };
+
   struct Runner {
     explicit Runner(std::string name, uint64_t due) : name(std::move(name)), due(due) {}
     const std::string name;
     uint64_t due;        // when it wants to go on, in ticks of the fine counter
     bool woken = false;  // whether another thread ended its last wait
-    std::binary_semaphore turn{0};
+    Turn turn;
   };
 
   // The scheduler in force, null when time is real.
