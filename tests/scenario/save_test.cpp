@@ -448,6 +448,95 @@ TEST_F(UpdateTest, AScenesNameMayChange) {
   }
 }
 
+// A new version may join and split scenes, put new ones before them, and call what was a part of them, or the reverse.
+TEST_F(UpdateTest, PagesKeepTheirPlaceInTheStory) {
+  const auto pages = [](const std::string& text, int from, int to) {
+    std::string all;
+    for (int i = from; i <= to; ++i) all += text + std::to_string(i) + "。\n\n";
+    return all;
+  };
+  const auto go = [](const std::string& name) { return "[Jump _, \"" + name + "\"]\n"; };
+  const std::string end = "[PrintNumber gold]", shared = pages("共", 1, 10), toEnd = go("END"),
+                    count = "[script gold += 1]\n", call = "[Call _, \"PART\"]\n", leave = "[Return]\n";
+  const std::string hanako = pages("花", 1, 3) + shared + "花終。\n\n" + toEnd;
+  const auto day = [&](const std::string& weather) {
+    return "朝、目がさめた。\n\n顔をあらった。\n\n" + weather + "。\n\n家に帰った。\n\nおやすみ。\n\n" + toEnd;
+  };
+  struct Case {
+    Scenes before;
+    const char* page;
+    Scenes after;
+    const char* pages;
+  };
+  const Case cases[] = {
+      // Two scenes are joined, and a word of the second one's first page is mended.
+      {{{"A", count + pages("始", 1, 10) + go("B")}, {"B", "駅に着いた。\n\n列車が来た。" + end}},
+       "駅に着いた。",
+       {{"A", count + pages("始", 1, 10) + "駅についた。\n\n列車が来た。" + end}},
+       "駅についた。 列車が来た。8 "},
+      // Only what follows is left, elsewhere.
+      {{{"A", "駅に着いた。\n\n" + pages("車", 1, 8)}},
+       "駅に着いた。",
+       {{"A", go("B")}, {"B", pages("車", 1, 8)}},
+       "車1。 車2。 車3。 車4。 車5。 車6。 車7。 車8。 "},
+      // One of two routes with the same pages gets a new sentence, and is split.
+      {{{"A", go("TARO")},
+        {"HANAKO", hanako},
+        {"TARO", pages("太", 1, 3) + shared + "太終。\n\n" + toEnd},
+        {"END", ""}},
+       "共5。",
+       {{"A", go("TARO")},
+        {"HANAKO", hanako},
+        {"TARO", pages("太", 1, 3) + pages("共", 1, 4) + "風がふく。\n\n" + pages("共", 5, 5) + go("REST")},
+        {"REST", pages("共", 6, 10) + "太終。\n\n" + toEnd},
+        {"END", ""}},
+       "共5。 共6。 共7。 共8。 共9。 共10。 太終。 "},
+      // A new day before days that begin and end alike.
+      {{{"A", go("DAY2")},
+        {"DAY1", day("晴れた")},
+        {"DAY2", day("雨に降られた")},
+        {"DAY3", day("雪だった")},
+        {"END", ""}},
+       "雨に降られた。",
+       {{"A", go("DAY2")},
+        {"DAY1", day("くもりだった")},
+        {"DAY2", day("晴れた")},
+        {"DAY3", day("雨に降られた")},
+        {"DAY4", day("雪だった")},
+        {"END", ""}},
+       "雨に降られた。 家に帰った。 おやすみ。 "},
+      // Pages are called now, from a scene that is called itself; and the reverse.
+      {{{"A", pages("頁", 1, 6) + end}},
+       "頁3。",
+       {{"A", pages("頁", 1, 2) + call + pages("頁", 5, 6) + end}, {"PART", pages("頁", 3, 4) + leave}},
+       "頁3。 頁4。 頁5。 頁6。 7 "},
+      {{{"A", "一。\n\n[Call _, \"B\"]\n二。" + end}, {"B", pages("頁", 1, 6) + leave}},
+       "頁3。",
+       {{"A", "一。\n\n[Call _, \"B\"]\n二。" + end},
+        {"B", pages("頁", 1, 2) + call + pages("頁", 5, 6) + leave},
+        {"PART", pages("頁", 3, 4) + leave}},
+       "頁3。 頁4。 頁5。 頁6。 二。7 "},
+      {{{"A", pages("頁", 1, 2) + call + pages("頁", 5, 6) + end}, {"PART", count + pages("頁", 3, 4) + leave}},
+       "頁3。",
+       {{"A", pages("頁", 1, 2) + count + pages("頁", 3, 6) + end}},
+       "頁3。 頁4。 頁5。 頁6。 8 "},
+      {{{"A", pages("頁", 1, 2) + call + pages("頁", 5, 6) + end}, {"PART", count + pages("頁", 3, 4) + leave}},
+       "頁3。",
+       {{"A", pages("頁", 1, 2) + count + pages("頁", 3, 6) + end}, {"PART", count + pages("頁", 3, 4) + leave}},
+       "頁3。 頁4。 頁5。 頁6。 8 "},
+      // A question comes right behind the first page.
+      {{{"A", "駅に着いた。\n\n" + pages("車", 1, 3)}},
+       "駅に着いた。",
+       {{"A",
+         "駅に着いた。\n\nどうする？\n? 待つ -> wait\n? 歩く -> walk\n*wait\n待った。\n\n[Jump \"on\"]\n*walk\n"
+         "歩いた。\n\n*on\n" +
+             pages("車", 1, 3)}},
+       "駅に着いた。 どうする？ 待った。 車1。 車2。 車3。 "},
+  };
+  for (const Case& each : cases)
+    EXPECT_EQ(pagesAfter(each.before, each.page, each.after), each.pages) << each.page << game.log;
+}
+
 // A player's save from the first release, made on the second page of this scene. When it no longer loads, mend what
 // reads it; only a change of the scene itself calls for a new one, from SaveSlotFile(0, 1) at this place.
 TEST_F(SaveTest, SavesOfTheFirstReleaseLoad) {
@@ -495,24 +584,6 @@ TEST_F(SaveTest, CalledScenesOfTheFirstReleaseReturnBehindTheirCall) {
     EXPECT_EQ(load(), 0) << game.log;
     EXPECT_EQ(game.pages(), pages) << scenes.at("A") << game.log;
   }
-}
-
-// Such saves know only the words of the page, and not the commands between them.
-TEST(PlaceFit, KnowsAPageByItsWordsAlone) {
-  const auto text = [](uint32_t sum) { return makeStep(kTextStep, sum); };
-  const Surroundings read{.before = {text(7), text(1), text(2), text(3)}, .behind = {}, .own = 3, .onlyRead = true};
-  const SceneSteps scene{makeStep(kLabelStep, 9), text(4), text(1), makeStep(1, 0), text(2), makeStep(1, 0), text(3)};
-  const PlaceFit fit = FitPlace(read, scene, {0, 10, 20, 30, 40, 50, 60}, 0);
-  EXPECT_TRUE(fit.known);
-  EXPECT_EQ(fit.behind, scene.size());
-}
-
-// Another day began with the same words: the player stands where they come first.
-TEST(PlaceFit, StaysWhereTheWordsStillAre) {
-  const auto text = [](uint32_t sum) { return makeStep(kTextStep, sum); };
-  const Surroundings read{.before = {text(1), text(2), text(3), text(1)}, .behind = {}, .own = 1, .onlyRead = true};
-  const SceneSteps scene{makeStep(kLabelStep, 9), text(1), text(2), text(4), text(1)};
-  EXPECT_EQ(FitPlace(read, scene, {0, 10, 20, 30, 40}, 12).behind, 2u);
 }
 
 // The next version kept the messages around each place. Made on 宿二 of the first text, which has changed since.

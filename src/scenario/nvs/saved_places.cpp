@@ -1,6 +1,5 @@
-// Where a save goes on in the scene files as they are today: in its own scene, when nothing has changed around the
-// place. Otherwise all scenes are asked, and it goes on where the page's last words are left, or else what stood on
-// both sides of it, with the most of the rest around them.
+// Where a save goes on in the scene files as they are today. In files that have not changed the places have not either;
+// story.h finds the others.
 #include <algorithm>
 #include <span>
 
@@ -21,124 +20,105 @@ const TobFile::Block& TobFile::Saved::file(std::string_view name) {
 }
 
 void TobFile::Saved::ReadTraces(ByteReader& from) {
-  const std::span<Frame> calls = std::span(frames_).first(frames_.size() - 1);
-  frames_.back().earlier = from.read<EarlierTrace>();
-  for (Frame& frame : calls) {
+  from.skip(kEarlierTrace);
+  for (Frame& frame : std::span(frames_).first(frames_.size() - 1)) {
     frame.sum = from.u32();
     frame.message = from.i32();
-    frame.earlier = from.read<EarlierTrace>();
+    from.skip(kEarlierTrace);
   }
-  const bool traced = from.left() >= frames_.size() * sizeof(PlaceTrace);
-  for (Frame& frame : frames_) {
-    if (!from.ok() || traced) frame.earlier.reset();
-    if (frame.earlier) frame.steps = frame.earlier->steps();
-    if (traced) frame.steps = from.read<PlaceTrace>().steps();
-  }
+  if (from.left() < frames_.size() * sizeof(PlaceTrace)) return;
+  for (Frame& frame : frames_) frame.steps = from.read<PlaceTrace>().steps();
 }
 
-SceneMap::Found TobFile::Saved::findIn(const Block& file, const Frame& frame) {
-  return frame.earlier ? file->map->find(*frame.earlier) : file->map->find(frame.steps, frame.offset);
-}
-
-const TobFile::Moved& TobFile::Saved::askAll(const Frame& frame, const SceneMap::Found& own) {
-  // As much as two sentences, or three pages of an EarlierTrace: a word may be mended in one of two scenes.
-  const int32_t nameWorth = !frame.file ? 0 : frame.earlier ? 12 : 8;
-  std::vector<Moved>& known = scenes_.moved_;
-  const auto isAsked = [&](const Moved& each) {
-    return each.from == frame.name && each.offset == frame.offset && each.steps == frame.steps;
-  };
-  if (const auto found = std::ranges::find_if(known, isAsked); found != known.end()) return *found;
-  Moved moved{.from = frame.name, .offset = frame.offset, .steps = frame.steps, .to = {}, .found = own};
-
+Story& TobFile::Saved::story() {
+  if (scenes_.story_) return *scenes_.story_;
+  std::vector<std::string> names = scenes_.flags.names();
+  if (!scenes_.flags.loaded())
+    for (const auto& [name, file] : files_)
+      if (file) names.push_back(name);
+  std::vector<Block> files;
+  std::vector<Story::Scene> scenes;
   int reason = 0;
-  std::vector<std::pair<int32_t, std::string>> scenes;  // with the most that each can have around the place
-  for (const std::string& name : scenes_.flags.names()) {
-    if (compareIgnoringCase(name, frame.name) == 0) continue;
-    const Block file = scenes_.read(name, heapBlocks(), reason);
-    if (!file) continue;
-    if (frame.sum != 0 && frame.sum == checksum(file->image.bytes())) {  // only its name has changed
-      moved.to = name;
-      scenes.clear();
-      break;
+  for (const std::string& name : names)
+    if (const Block file = scenes_.read(name, heapBlocks(), reason)) {
+      files.push_back(file);
+      scenes.push_back({name, &*file->map});
     }
-    scenes.emplace_back(frame.earlier ? file->map->mostAround(*frame.earlier) : file->map->mostAround(frame.steps),
-                        name);
-  }
-  std::ranges::stable_sort(scenes, std::greater(), &std::pair<int32_t, std::string>::first);
-  // When the page has gone with the end of its scene, both may be a scene of their own now.
-  const int32_t least = own.fit.cut ? 0 : nameWorth;
-  for (const auto& [most, name] : scenes) {
-    const PlaceFit& best = moved.found.fit;
-    if (most == 0 || (best.known && most - least <= best.around)) break;
-    const Block file = scenes_.read(name, heapBlocks(), reason);
-    if (!file) continue;
-    SceneMap::Found found = findIn(file, frame);
-    found.fit.around -= own.fit.cut && found.fit.whole ? 0 : nameWorth;
-    if (!found.fit.known || found.fit.worth() <= best.worth()) continue;
-    moved.found = found;
-    moved.to = name;
-  }
-  if (!moved.to.empty()) logInfo("A save's place in the scene " + frame.name + " is now in " + moved.to);
-  return known.emplace_back(std::move(moved));
+  return scenes_.story_.emplace(scenes);
 }
 
-// Where the story is in a changed file.
-TobFile::Saved::Place TobFile::Saved::goTo(Frame& frame, bool isPage) {
-  constexpr int32_t kLabel = 4;  // a name alone is nothing of a scene
-  SceneMap::Found found = frame.file ? findIn(frame.file, frame) : SceneMap::Found();
-  if (!found.fit.whole) {
-    const Moved& moved = askAll(frame, found);
-    found = moved.found;
-    if (!moved.to.empty()) frame.file = file(moved.to);
-  }
-  if (isSame(frame)) return Place::kSame;
+TobFile::Saved::Place TobFile::Saved::goTo(Frame& frame, const Story::Place& place, bool isPage) {
+  const std::string& name = story().sceneOf(place);
+  if (!frame.name.empty() && compareIgnoringCase(name, frame.name) != 0)
+    logInfo("A save's place in the scene " + frame.name + " is now in " + name);
+  frame.file = file(name);
   if (!frame.file) return Place::kNowhere;
   const SceneMap& map = *frame.file->map;
-  if (!found.fit.own && found.fit.around <= (frame.steps.onlyRead ? 0 : kLabel)) {
-    // Who only knows the page's words finds the page whose words are new by its number.
-    const uint32_t page = map.offsetOf(frame.message);
-    if (!isPage || !frame.steps.onlyRead || frame.message < 0 || map.messageAt(page) != frame.message)
-      return Place::kNowhere;
-    found = {.offset = page + 1, .fit = {.own = true}};
-  }
-  frame.offset = found.offset;
+  frame.offset = story().offsetOf(place);
   frame.message = map.messageAt(frame.offset - (frame.offset > 0));
-  if (!found.fit.own) return Place::kNext;
+  if (!place.own) return Place::kNext;
   if (!isPage || frame.message < 0) return Place::kText;
   frame.offset = map.offsetOf(frame.message);
   return map.offersChoices(frame.message) ? Place::kQuestion : Place::kMessage;
 }
 
-TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, Surroundings read, int32_t& message) {
-  const std::string name = frames_.back().name;
+// Saves of the first versions only know what was read: up to the call that leads to the called part, or when that is
+// gone, to where it was.
+std::optional<Story::Place> TobFile::Saved::findCaller(Surroundings read, size_t near, size_t called) {
+  read.own = 0;
+  if (const auto call = story().Find(read, near, called)) return call;
+  while (!read.before.empty() && story().hasInPart(read.before.back(), called)) read.before.pop_back();
+  std::optional<Story::Place> last = story().Find(read, near);
+  if (last) last->own = false;
+  return last;
+}
+
+TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, const Surroundings& read, int32_t& message) {
   frames_.back().sum = sum;
   frames_.back().message = message;
-  std::vector<Place> places(frames_.size());
-  for (size_t i = frames_.size(); i-- > 0;) {  // the called ones first
-    Frame& frame = frames_[i];
-    const Frame* called = i + 1 < frames_.size() ? &frames_[i + 1] : nullptr;
-    const bool onlyRead = frame.steps.before.empty() && !frame.earlier;  // a save of the first version
-    if (onlyRead && called && called->file) {
-      read.before = called->file->map->readBeforeCall(std::move(read.before), called->offset, called->file->name);
-      read.own = 1;
-    }
-    if (onlyRead) frame.steps = read;
-    frame.steps.onlyRead = onlyRead;
-    const bool isPage = !called && (onPage || onlyRead);
-    places[i] = isSame(frame) ? Place::kSame : goTo(frame, isPage);
-  }
+  if (std::ranges::all_of(frames_, isSame)) return Place::kSame;
 
-  // Calls return past what is gone, and when the last part is, the story goes on behind its call.
-  std::vector<Frame> left;
-  for (size_t i = 0; i < frames_.size(); ++i)
-    if (places[i] != Place::kNowhere) left.push_back(std::move(frames_[i]));
-  frames_ = std::move(left);
-  if (frames_.empty()) {
+  if (!scenes_.flags.loaded()) scenes_.story_.reset();  // it is only that of the save's own scenes
+  const std::string name = frames_.back().name;
+  Place page = Place::kNowhere;
+  std::vector<Frame> left;        // the called ones first
+  size_t called = 0, caller = 0;  // places in the story: the last one's, and where it returns to if nobody knows better
+  for (size_t i = frames_.size(); i-- > 0;) {
+    Frame& frame = frames_[i];
+    const bool isLast = i + 1 == frames_.size(), onlyRead = frame.steps.before.empty();
+    const Surroundings steps = onlyRead ? read : frame.steps;
+    size_t near = story().At(frame.name, frame.offset);
+    // What nobody calls any more may stand in its caller now, though its scene is still there.
+    const bool isCalled = i == 0 || story().isCalled(near);
+    if (!isCalled) near = story().At(frames_[i - 1].name, frames_[i - 1].offset);
+    std::optional<Story::Place> found = Story::Place{near, true};
+    Place place = Place::kSame;
+    if (!isCalled || !near || !isSame(frame)) {
+      found = onlyRead && called ? findCaller(steps, near, called) : story().Find(steps, near);
+      // When the called part stands where the call was, nothing returns.
+      if (!found || (called && !found->own && story().partOf(found->at) == story().partOf(called))) continue;
+      place = goTo(frame, *found, isLast && (onPage || onlyRead));
+    }
+    if (isLast) page = place;
+    if (found->at == caller) continue;
+    called = found->at;
+    left.push_back(std::move(frame));
+    // What stands in a called part now, and did not before, returns behind the call that is there in its place.
+    caller = 0;
+    if (onlyRead || steps.before[0] == story().partOf(called)) continue;
+    const std::optional<Story::Place> call = story().Find(steps, near, called);
+    if (!call) continue;
+    goTo(left.emplace_back(), *call, false);
+    called = caller = call->at;
+  }
+  if (left.empty()) {
+    frames_.clear();
     logError("A save does not fit: nothing of its place in the scene " + name + " is there any more");
     return Place::kNowhere;
   }
+  frames_.assign(std::make_move_iterator(left.rbegin()), std::make_move_iterator(left.rend()));
   message = frames_.back().message;
-  return places.back() == Place::kNowhere ? Place::kNext : places.back();
+  return page == Place::kNowhere ? Place::kNext : page;
 }
 
 }  // namespace vn

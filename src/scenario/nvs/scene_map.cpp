@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <tuple>
 
 #include "base/text.h"
 #include "scenario/nvs/scene_operation_names.h"
@@ -61,7 +62,9 @@ SceneSteps StepsOfText(std::string_view text) {
 }
 
 SceneMap::SceneMap(std::string_view name, ByteView text, std::vector<uint32_t> messages, std::vector<Label> labels)
-    : text_(text), messages_(std::move(messages)), labels_(std::move(labels)), steps_(readSteps(name)) {}
+    : text_(text), messages_(std::move(messages)), labels_(std::move(labels)) {
+  readSteps(name);
+}
 
 uint32_t SceneMap::offsetOf(int32_t message) const {
   const auto end = static_cast<uint32_t>(text_.size());
@@ -88,19 +91,14 @@ bool SceneMap::offersChoices(int32_t message) const {
 }
 
 // Saves keep these sums, so they must be made of the same for ever. Numbers of places, messages and flags change.
-SceneMap::Steps SceneMap::readSteps(std::string_view name) const {
-  Steps steps;
-  size_t part = 0;
-  uint32_t own = 0;
+void SceneMap::readSteps(std::string_view name) {
+  uint32_t part = 0, own = 0;
   const auto add = [&](uint8_t kind, uint32_t sum, size_t end) {
-    steps.sums.push_back(makeStep(kind, sum));
-    steps.ends.push_back(static_cast<uint32_t>(end));
-    steps.next.push_back(static_cast<uint32_t>(end));
-    steps.parts.push_back(part);
-    steps.own.push_back(++own);
+    const auto place = static_cast<uint32_t>(end);
+    steps_.push_back({.sum = makeStep(kind, sum), .end = place, .next = place, .part = part, .own = ++own});
   };
   const auto beginPart = [&](std::string_view label, size_t at) {
-    part = steps.sums.size();
+    part = static_cast<uint32_t>(steps_.size());
     add(kLabelStep, checksum(asBytes(label)), at);
     own = 0;
   };
@@ -113,7 +111,7 @@ SceneMap::Steps SceneMap::readSteps(std::string_view name) const {
     for (; label != labels.end() && label->second <= scan.position(); ++label)
       if (std::exchange(left, false)) beginPart(label->first, scan.position());
     const SceneScan::Item item = scan.next();
-    if (item == SceneScan::Item::kEnd) return steps;
+    if (item == SceneScan::Item::kEnd) return;
     const size_t end = scan.position();
     left = false;
     if (item == SceneScan::Item::kText) {
@@ -124,11 +122,16 @@ SceneMap::Steps SceneMap::readSteps(std::string_view name) const {
       add(kCodeStep, checksum(scan.code), end);
       continue;
     }
-    left = scan.operation == sceneOperation("Jump") || scan.operation == sceneOperation("Return");
+    const bool jumps = scan.operation == sceneOperation("Jump"), calls = scan.operation == sceneOperation("Call");
+    left = jumps || scan.operation == sceneOperation("Return");
     const bool endsPage = scan.operation == sceneOperation("EndPage") || scan.operation == sceneOperation("WaitChoice");
-    if (endsPage) steps.next.back() = static_cast<uint32_t>(end);
+    if (endsPage) steps_.back().next = static_cast<uint32_t>(end);
     if (endsPage || scan.operation == sceneOperation("MessageId")) own = 0;
     if (isStep(scan.operation)) add(static_cast<uint8_t>(scan.operation), wordsOf(scan), end);
+    if (!jumps && !calls) continue;
+    scan.arguments.resize(2);
+    const auto& [place, file] = std::tie(scan.arguments[0], scan.arguments[1]);
+    ways_.push_back({steps_.size(), calls, file.text, place.text, place.value});
   }
 }
 
@@ -148,44 +151,27 @@ uint32_t SceneMap::wordsOf(const SceneScan& command) const {
   return checksum(words.data());
 }
 
+size_t SceneMap::stepsBefore(uint32_t offset) const {
+  return std::ranges::upper_bound(steps_, offset, {}, &Step::end) - steps_.begin();
+}
+
+size_t SceneMap::stepAt(const Way& way) const {
+  const auto label = std::ranges::find(labels_, way.label, &Label::first);
+  return stepsBefore(label == labels_.end() ? way.offset : label->second) - 1;
+}
+
 PlaceTrace SceneMap::mark(uint32_t offset) const {
-  const auto& [sums, ends, next, parts, own] = steps_;
-  const size_t place = std::ranges::upper_bound(ends, offset) - ends.begin();  // behind so many steps
-  const size_t part = parts[place - 1];
+  const size_t place = stepsBefore(offset);
+  const Step& last = steps_[place - 1];
   PlaceTrace trace;
-  trace.before[0] = sums[part];
-  const size_t first = std::max(part + 1, place - std::min(place, PlaceTrace::kAround - 1));
-  std::copy(sums.begin() + first, sums.begin() + std::max(first, place), trace.before.begin() + 1);
-  for (size_t i = 0; i < PlaceTrace::kAround && place + i < sums.size() && parts[place + i] == part; ++i)
-    trace.behind[i] = sums[place + i];
-  const bool pageHasEnded = next[place - 1] > ends[place - 1] && next[place - 1] <= offset;
-  if (!pageHasEnded) trace.own = own[place - 1];
+  trace.before[0] = steps_[last.part].sum;
+  const size_t first = std::max(last.part + size_t{1}, place - std::min(place, PlaceTrace::kAround - 1));
+  for (size_t i = first; i < place; ++i) trace.before[1 + i - first] = steps_[i].sum;
+  for (size_t i = place; i < steps_.size() && i < place + PlaceTrace::kAround && steps_[i].part == last.part; ++i)
+    trace.behind[i - place] = steps_[i].sum;
+  const bool pageHasEnded = last.next > last.end && last.next <= offset;
+  if (!pageHasEnded) trace.own = last.own;
   return trace;
-}
-
-SceneMap::Found SceneMap::find(const Surroundings& old, uint32_t offset) const {
-  Found found{.fit = FitPlace(old, steps_.sums, steps_.ends, offset)};
-  if (found.fit.behind == 0) return found;
-  const size_t last = found.fit.behind - 1;
-  const bool within = found.fit.own && old.own > 0;
-  found.offset = within ? steps_.ends[last] : steps_.next[last];
-  return found;
-}
-
-SceneSteps SceneMap::readBeforeCall(SceneSteps read, uint32_t offset, std::string_view name) const {
-  const auto place = std::ranges::upper_bound(steps_.ends, offset);
-  const size_t part = steps_.parts[place - steps_.ends.begin() - 1];
-  const SceneSteps there(steps_.sums.begin() + static_cast<ptrdiff_t>(part),
-                         steps_.sums.begin() + (place - steps_.ends.begin()));
-  while (!read.empty() && std::ranges::find(there, read.back()) != there.end()) read.pop_back();
-
-  constexpr uint8_t kCall = sceneOperation("Call");
-  ByteWriter file;  // as in wordsOf, without a label
-  file.u8(0);
-  file.u32(0);
-  file.text(name);
-  read.push_back(part > 0 ? there[0] - kLabelStep + kCall : makeStep(kCall, checksum(file.data())));
-  return read;
 }
 
 }  // namespace vn

@@ -1,5 +1,5 @@
 // What a scene file says and does, step by step, for the places that saves keep. In another version of the file an
-// offset says nothing: so a save keeps the steps around a place, and it is found again where these fit best.
+// offset says nothing: so a save keeps the steps around a place, and it is found again where these fit best (story.h).
 #pragma once
 
 #include <array>
@@ -8,11 +8,25 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "scenario/nvs/place_fit.h"
 
 namespace vn {
 
 class SceneScan;
+
+// What is said or done there: its kind in the lowest byte, above it the sum of the rest.
+using SceneStep = uint32_t;
+using SceneSteps = std::vector<SceneStep>;
+enum StepKind : uint8_t { kCodeStep = 0xFD, kLabelStep = 0xFE, kTextStep = 0xFF };  // others are a command's number
+constexpr SceneStep makeStep(uint8_t kind, uint32_t sum) { return sum << 8 | kind; }
+
+// What a save knows of a place. The last `own` steps before it are those that it belonged to.
+struct Surroundings {
+  SceneSteps before, behind;
+  size_t own = 0;
+  bool onlyRead = false;  // texts that the player has read before, in whatever scenes
+
+  bool operator==(const Surroundings&) const = default;
+};
 
 // The steps around a place, within its part of the file: a part begins with the file, or with a label behind a jump or
 // a return. Those that are not there are 0.
@@ -27,16 +41,7 @@ struct PlaceTrace {
 
 SceneSteps StepsOfText(std::string_view text);  // its sentences
 
-// What saves of one earlier version have instead; docs/save_files.md tells what it means.
-struct EarlierTrace {
-  static constexpr size_t kAround = 8;
-  int32_t message = -1;
-  std::array<uint32_t, 2 * kAround + 1> texts{};
-  uint32_t part = 0, target = 0;
-  uint16_t inFile = 0, ofAll = 0, inMessage = 0, commands = 0;
-
-  Surroundings steps() const;  // the messages
-};
+constexpr size_t kEarlierTrace = 88;  // bytes that one earlier version had instead
 
 class SceneMap {
  public:
@@ -50,39 +55,33 @@ class SceneMap {
   bool offersChoices(int32_t message) const;
 
   PlaceTrace mark(uint32_t offset) const;
-  struct Found {
-    uint32_t offset = 0;
-    PlaceFit fit;
-  };
-  Found find(const Surroundings& old, uint32_t offset) const;
-  int32_t mostAround(const Surroundings& old) const { return MostAround(old, steps_.sums); }
-  Found find(const EarlierTrace& trace) const;  // earlier_places.cpp
-  int32_t mostAround(const EarlierTrace& trace) const { return MostAround(trace.steps(), textSteps()); }
 
-  // For saves of the first versions, which only know what the player has read: without what he read in the part of that
-  // place, and with the call that leads there. `name`: the file's.
-  SceneSteps readBeforeCall(SceneSteps read, uint32_t offset, std::string_view name) const;
+  struct Step {
+    SceneStep sum;
+    uint32_t end, next;  // where it ends, and the page that ends behind it
+    uint32_t part;       // the step that begins its part
+    uint32_t own;        // how many of its page stand there so far
+  };
+  const std::vector<Step>& steps() const { return steps_; }
+  struct Way {      // a jump, or a call, which returns
+    size_t behind;  // so many steps
+    bool returns;
+    std::string_view file, label;
+    uint32_t offset;  // without a label
+  };
+  const std::vector<Way>& ways() const { return ways_; }
+  size_t stepAt(const Way& way) const;  // to which it leads in this file
 
  private:
-  struct Steps {
-    SceneSteps sums;
-    std::vector<uint32_t> ends, next;  // where each ends, and the page that ends behind it
-    std::vector<size_t> parts;         // the step that begins its part
-    std::vector<uint32_t> own;         // how many of its page stand there so far
-  };
-  Steps readSteps(std::string_view name) const;
+  void readSteps(std::string_view name);
   uint32_t wordsOf(const SceneScan& command) const;
-  uint32_t endOf(int32_t message) const;
-  template <class Visit>
-  void look(uint32_t from, uint32_t to, Visit visit) const;  // at all that stands there
-  uint32_t textSum(int32_t message) const;
-  SceneSteps textSteps() const;
-  uint32_t targetOf(const SceneScan& call) const;
+  size_t stepsBefore(uint32_t offset) const;
 
   const ByteView text_;
   const std::vector<uint32_t> messages_;
   const std::vector<Label> labels_;
-  const Steps steps_;
+  std::vector<Step> steps_;
+  std::vector<Way> ways_;
 };
 
 }  // namespace vn

@@ -250,15 +250,19 @@ int TobFile::SaveState(ByteWriter& to, Address place) const {
   return 0;
 }
 
-// What finds the places again in changed files. Earlier versions read an EarlierTrace of each; now it is empty.
+// What finds the places again in changed files. One earlier version read something else: it finds nothing there.
 void TobFile::SaveTraces(ByteWriter& to, Address place) const {
   if (!current_) return;
   const Blocks files = filesOf(stack_, kept_, returns_, position_);
-  to.write(EarlierTrace());
+  const auto skipEarlierTrace = [&] {
+    to.i32(-1);
+    for (size_t i = 4; i < kEarlierTrace; ++i) to.u8(0);
+  };
+  skipEarlierTrace();
   for (size_t i = 0; i < returns_.size(); ++i) {
     to.u32(files[i] ? files[i]->sum : 0);
     to.i32(returns_[i].message);
-    to.write(EarlierTrace());
+    skipEarlierTrace();
   }
   for (size_t i = 0; i < returns_.size(); ++i)
     to.write(files[i] ? files[i]->map->mark(returns_[i].offset) : PlaceTrace());
@@ -307,7 +311,7 @@ std::unique_ptr<TobFile::Saved> TobFile::ReadState(ByteReader& from, int& code) 
 
 void TobFile::Take(std::unique_ptr<Saved> saved) {
   ClearBlocks();
-  moved_.clear();  // the game's files may have changed when the next one is loaded
+  story_.reset();  // the game's files may have changed when the next one is loaded
   kept_ = std::move(saved->kept_);
   int32_t position = kStackTop;
   const Saved::Frame* caller = nullptr;

@@ -18,6 +18,7 @@
 #include "resources/memory_block.h"
 #include "scenario/nvs/scene_flags.h"
 #include "scenario/nvs/scene_map.h"
+#include "scenario/nvs/story.h"
 #include "words/script_memory.h"
 
 namespace vn {
@@ -104,15 +105,6 @@ class TobFile {
   };
   using Returns = std::vector<ReturnEntry>;
 
-  // Where the places of saves are that have gone to other scenes: who is asked whether to load one waits only once.
-  struct Moved {
-    std::string from;
-    uint32_t offset = 0;
-    Surroundings steps;
-    std::string to;  // empty: it has not gone
-    SceneMap::Found found;
-  };
-
   Block load(std::string_view name, int& code) const;
   Block read(std::string_view name, BlockAllocator& memory, int& code) const;  // without its sum
   int32_t findKept(std::string_view name) const;                               // kStackTop: it is none of them
@@ -130,8 +122,8 @@ class TobFile {
   Blocks stack_, kept_;
   Returns returns_;
   TobBlock* current_ = nullptr;
-  int32_t position_ = kStackTop;  // of the current file
-  mutable std::vector<Moved> moved_;
+  int32_t position_ = kStackTop;        // of the current file
+  mutable std::optional<Story> story_;  // until a save is taken over: who is asked whether to load it waits only once
 };
 
 // The files of a save as they are today, and in them the places to which its calls return and where it goes on
@@ -150,7 +142,7 @@ class TobFile::Saved {
     kNext,      // the page, or the command, has gone: the text goes on with what followed
     kNowhere    // none of the files is there any more, and their pages are in no other
   };
-  Place GoOn(uint32_t sum, bool onPage, Surroundings read, int32_t& message);
+  Place GoOn(uint32_t sum, bool onPage, const Surroundings& read, int32_t& message);
 
  private:
   friend class TobFile;
@@ -162,17 +154,16 @@ class TobFile::Saved {
     uint32_t offset = 0;
     int32_t message = -1;  // that goes on there
     uint32_t sum = 0;      // of the file as it was, 0 unknown
-    Surroundings steps;
-    std::optional<EarlierTrace> earlier;  // the version that had these
+    Surroundings steps;    // saves of the first versions have none
   };
-  static_assert(sizeof(PlaceTrace) == 388 && sizeof(EarlierTrace) == 88);
+  static_assert(sizeof(PlaceTrace) == 388);
   const Block& file(std::string_view name);
   static bool isSame(const Frame& frame) {  // its file
     return frame.file && frame.sum != 0 && frame.sum == frame.file->sum && frame.offset <= frame.file->codeSize();
   }
-  static SceneMap::Found findIn(const Block& file, const Frame& frame);
-  const Moved& askAll(const Frame& frame, const SceneMap::Found& own);
-  Place goTo(Frame& frame, bool isPage);
+  Story& story();
+  Place goTo(Frame& frame, const Story::Place& place, bool isPage);
+  std::optional<Story::Place> findCaller(Surroundings read, size_t near, size_t called);
 
   const TobFile& scenes_;
   Blocks kept_;
