@@ -25,8 +25,7 @@ bool WindowShell::ShowMessageDialog(const MessageDialog& dialog) {
                  .icon = dialog.icon,
                  .buttons = dialog.buttons,
                  .checkBox = dialog.notice ? sjis("今後、このメッセージを表示しない") : "",
-                 .movePointer = app_.settings.screen.autoPointerMove != 0,
-                 .pause = app_.game ? app_.game->screenInput.answers : AnswerPause()};
+                 .movePointer = app_.settings.screen.autoPointerMove != 0};
   const bool agreed = app_.platform.dialogs().box(box);
   openDialog_ = before;
   if (dialog.notice) *dialog.notice = box.checked && (agreed || dialog.buttons == Buttons::kOk);

@@ -102,11 +102,13 @@ Point GamePointer::nearest() const {
 }
 
 void GamePointer::SetMousePosition(int32_t x, int32_t y) {
+  const Point hand = this->hand();
   parked_ = false;
   window_.movePointer({x, y});
   const Size size = screen();
   const bool inside = Rect{0, 0, size.width, size.height}.contains(Point{x, y});
   mouse_.SetPosition(inside ? Point{x, y} : Point{-1, -1});
+  led_ = moved(position(), {-hand.x, -hand.y});
 }
 
 bool GamePointer::IsMouseAt(int32_t x, int32_t y) const {

@@ -47,6 +47,8 @@ class GamePointer {
   bool IsMouseAt(int32_t x, int32_t y) const;  // as closely as the window's size can tell
   Point anywhere() const;                      // in game pixels also outside, where position() does not tell
   bool active() const;                         // the player is in this program
+  // Follows the mouse alone, not what the program does with the pointer: for how far the player has moved it.
+  Point hand() const { return moved(position(), {-led_.x, -led_.y}); }
 
  private:
   bool leave();
@@ -60,6 +62,7 @@ class GamePointer {
   const Settings& settings_;
   PointerEdge edge_ = PointerEdge::kNone;
   bool parked_ = false;
+  Point led_;  // how far the program has moved it
 };
 
 }  // namespace vn

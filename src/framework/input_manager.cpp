@@ -69,6 +69,7 @@ void InputManager::Update() {
     mouse.Update();
     if (joysticksOn_) joystick.Update();
   }
+  if (onUpdate) onUpdate();
   mouse.DrawImageCursor();
 }
 

@@ -2,6 +2,8 @@
 // hands it the window's events and calls Update. Everything here is used on the game's thread.
 #pragma once
 
+#include <functional>
+
 #include "framework/joystick_device.h"
 #include "framework/keyboard_device.h"
 #include "framework/mouse_input.h"
@@ -32,7 +34,8 @@ class InputManager {
   void Activate() { active_ = true; }
   void Deactivate();  // lets go of everything
   bool active() const { return active_; }
-  void Update();  // once a frame
+  void Update();                   // once a frame
+  std::function<void()> onUpdate;  // ScreenInput looks first
   // A press counts for whoever looks first. Scripts that catch up take several steps in a frame, and some frames are
   // drawn between the game's own.
   void ForgetPresses();

@@ -82,7 +82,6 @@ int32_t MouseInput::GetWheel() const { return outside() ? 0 : wheel_; }
 void MouseInput::Clear() {
   held_ = pulled_ = pressed_ = nextPressed_ = 0;
   wheel_ = wheelBefore_ = nextWheel_ = forgottenWheel_ = 0;
-  clicks.forget();
 }
 
 void MouseInput::Leave() {
@@ -94,9 +93,6 @@ void MouseInput::Leave() {
 void MouseInput::Update() {
   pressed_ = nextPressed_;
   nextPressed_ = 0;
-  // The press may have come at any time since the last frame, which is long ago when a screen has read its pictures.
-  const uint32_t since = std::exchange(updatedAt_, now());
-  if (pressed_ & 1 << kLeft && clicks.isSecond(since) && !(onKnown && onKnown())) pressed_ &= ~(1 << kLeft);
   wheelBefore_ = wheel_ ? wheel_ : forgottenWheel_;
   wheel_ = nextWheel_;
   nextWheel_ = forgottenWheel_ = 0;

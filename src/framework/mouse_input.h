@@ -2,13 +2,9 @@
 // looks like. The input manager owns it and feeds it the window's events; the application keeps the place.
 #pragma once
 
-#include <functional>
-#include <optional>
-
 #include "base/rect.h"
 #include "framework/input_device.h"
 #include "framework/priority_registry.h"
-#include "platform/double_click.h"
 
 namespace vn {
 
@@ -51,8 +47,6 @@ class MouseInput : public InputDevice {
 
   void OnButton(int32_t code, bool down);
   void OnWheel(int32_t steps);
-  DoubleClick clicks;             // with the left button
-  std::function<bool()> onKnown;  // whether the pointer is on what stood there at the last one: ScreenInput knows it
 
   // --- What the pointer looks like.
   // A standard shape (0 to 12), or with a number one of the program's own (120 a hand, 121 for vertical text, to 123).
@@ -82,7 +76,6 @@ class MouseInput : public InputDevice {
   uint8_t held_ = 0, pulled_ = 0, pressed_ = 0, nextPressed_ = 0;  // a bit for each button
   int32_t wheel_ = 0, wheelBefore_ = 0, nextWheel_ = 0;
   int32_t forgottenWheel_ = 0;  // what it was in this frame
-  uint32_t updatedAt_ = 0;
 
   bool systemWanted_ = true, systemShown_ = true, wanted_ = true, imageShown_ = false;
   Weak<RegistryMember> image_;

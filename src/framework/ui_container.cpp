@@ -92,6 +92,7 @@ int UiContainer::RestoreChildren() {
   if (saved_.empty()) return 1;  // a handler has brought them back
   children_ = std::move(saved_.back());
   saved_.pop_back();
+  pointerCounts_ = true;  // nobody has the focus
   return 0;
 }
 
@@ -221,7 +222,9 @@ int32_t UiContainer::ProcessInput(uint32_t now, bool decidePressesHovered) {
     } else {
       trackRest(*child, pointer, now);
     }
-    if (mouse && child == hover_ && child && child->OnPointerButtons(place.x, place.y, *mouse)) {
+    if (mouse && child == hover_ && child &&
+        ((mouse->IsPressed(MouseInput::kLeft) && !IsMeantFor(*child)) ||
+         child->OnPointerButtons(place.x, place.y, *mouse))) {
       StopTracking();
       return 1;
     }
@@ -264,7 +267,7 @@ int32_t UiContainer::processKeys(bool decidePressesHovered) {
   const KeyBindingTable* bindings = GetKeyBindings();
   if (focus_ && bindings) {
     const Weak<UiObject> focused = focus_;
-    if (focused->OnKey(*bindings)) return 2;
+    if ((bindings->IsTriggered(kActionDecide) && !IsMeantFor(*focused)) || focused->OnKey(*bindings)) return 2;
     for (const int32_t direction : {kActionUp, kActionDown, kActionLeft, kActionRight}) {
       UiObject* neighbour = focused ? focused->GetNeighbour(direction) : nullptr;
       if (neighbour && bindings->IsTriggered(direction) && SetFocus(neighbour) == 0) return 4;
@@ -279,7 +282,9 @@ bool UiContainer::pressHovered(const KeyBindingTable& keys, bool begin) {
   const Weak<UiObject> child = hover_;
   const bool goesOn = child && pressed_ == child.get();
   pressed_.reset();
-  if (!child || child == focus_ || (!begin && !goesOn) || !child->OnKey(keys)) return false;
+  if (!child || child == focus_ || (!begin && !goesOn)) return false;
+  if (begin && !IsMeantFor(*child)) return true;
+  if (!child->OnKey(keys)) return false;
   pressed_ = child.get();
   return true;
 }

@@ -95,8 +95,8 @@ class UiContainer {
   virtual int32_t GetScreenHeight() const { return 0; }
   virtual FocusMode GetLayerKind() const { return FocusMode::kLeavePointer; }
   virtual void MovePointerToCorner() { SetPointerPosition(GetScreenWidth() + 1, GetScreenHeight() + 1); }
-  virtual bool AnswersComeTooSoon() const { return false; }       // what is pressed now was not meant for new choices
-  virtual bool IsUnseen(const UiObject&) const { return false; }  // nor for this button
+  // Whether what is pressed now is. Else the child takes it, and does nothing.
+  virtual bool IsMeantFor(const UiObject&) const { return true; }
 
   // --- What children tell.
   virtual int PlaySound(std::string_view /*name*/, int32_t /*number*/) { return 0; }  // -4 activate, -3 enter, -2 leave

@@ -84,6 +84,8 @@ class UiObject : public Watched {
   // An object may have parts that answer pointer and keys for themselves, like the arrows of a scroll bar: they enter
   // and leave a container together. In the order in which the keys reach them, and the object is one of them.
   virtual std::vector<UiObject*> GetParts() { return {this}; }
+  // When those were made among which the player chooses inside of it. 0: it is a single thing.
+  virtual uint32_t GetChoiceTime() const { return 0; }
 
   // --- What scripts do to an object whatever its kind. Each kind makes of it what it can; these are the answers of
   // those that have nothing of the sort.

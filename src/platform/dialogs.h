@@ -11,7 +11,6 @@
 #include <vector>
 
 #include "base/rect.h"
-#include "platform/answer_pause.h"
 
 namespace vn {
 
@@ -26,7 +25,6 @@ struct BoxRequest {
   bool checked = false;      // in: its first state; out: its last one
   bool defaultNo = false;    // the refusing button has the focus
   bool movePointer = false;  // puts the pointer on the first button
-  AnswerPause pause;
 };
 
 // Where the pointer is put when a sheet opens.
@@ -38,7 +36,6 @@ struct TextRequest {
   bool doubleByteOnly = false;    // a text with a single-byte character counts as empty
   std::optional<Point> position;  // of the dialog's corner in the picture; else in the middle
   int32_t width = 0;              // in pixels of the picture; 0: as it needs
-  AnswerPause pause;
 };
 // What becomes of the text that the player entered.
 std::string acceptText(const TextRequest& request, const std::string& entered);

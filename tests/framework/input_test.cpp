@@ -6,6 +6,7 @@
 #include "framework/key_bindings.h"
 #include "framework/still_member.h"
 #include "platform/offline/offline.h"
+#include "platform/press_series.h"
 
 namespace vn {
 namespace {
@@ -45,16 +46,18 @@ struct Input : testing::Test {
   }
 };
 
-TEST(DoubleClick, CountsOnceWhereSomethingHasChanged) {
-  DoubleClick clicks;
-  EXPECT_FALSE(clicks.isSecond(1000));
-  EXPECT_FALSE(clicks.isSecond(1100));
-  clicks.change();
-  EXPECT_TRUE(clicks.isSecond(1200));
-  EXPECT_FALSE(clicks.isSecond(1400));
-  clicks.changeLate(2000);
-  EXPECT_TRUE(clicks.isSecond(1900));
-  EXPECT_FALSE(clicks.isSecond(2000 + 0x90000000u));  // a month later
+TEST(PressSeries, LastsWhileThePressesAreQuickAndAtOnePlace) {
+  constexpr Point kHere{100, 100}, kBeside{130, 80}, kThere{140, 100};
+  PressSeries presses;
+  EXPECT_TRUE(presses.begins(1000, kHere));
+  presses.goOn(1000, kHere);
+  EXPECT_FALSE(presses.begins(1249, kBeside));
+  EXPECT_FALSE(presses.begins(990, kHere)) << "it has come earlier than the frame that noted the last one";
+  EXPECT_TRUE(presses.begins(1100, kThere));
+  EXPECT_TRUE(presses.begins(1250, kHere));
+  EXPECT_TRUE(presses.begins(1000 + 0x90000000u, kHere)) << "a month later";
+  presses.end();
+  EXPECT_TRUE(presses.begins(1100, kHere));
 }
 
 TEST_F(Input, SeesAKeyOfAnyLengthAsPressedForOneFrame) {

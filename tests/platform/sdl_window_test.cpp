@@ -74,6 +74,25 @@ class SdlWindowTest : public testing::Test {
     return std::nullopt;
   }
 
+  // With a time of its own, so that it does not matter how busy the machine is. Without a key it is a click there.
+  void press(SDL_Scancode key, uint32_t at, Point place = {}) {
+    SDL_Event event{};
+    const auto put = [&](uint32_t type) {
+      event.type = type;
+      event.common.timestamp = at;
+      SDL_PeepEvents(&event, 1, SDL_ADDEVENT, 0, 0);
+    };
+    if (key != SDL_SCANCODE_UNKNOWN) {
+      event.key = {.windowID = windowId(), .keysym = {.scancode = key, .sym = SDL_GetKeyFromScancode(key)}};
+      put(SDL_KEYDOWN), put(SDL_KEYUP);
+      return;
+    }
+    event.motion = {.windowID = windowId(), .x = place.x - 100, .y = place.y - 100};
+    put(SDL_MOUSEMOTION);
+    event.button = {.windowID = windowId(), .button = SDL_BUTTON_LEFT, .x = place.x - 100, .y = place.y - 100};
+    put(SDL_MOUSEBUTTONDOWN), put(SDL_MOUSEBUTTONUP);
+  }
+
   // The last dialog leaves the screen, so that the player knows the next one when it comes.
   void showPicture() {
     window().present(0);
@@ -441,7 +460,7 @@ TEST_F(SdlWindowTest, QuestionsAreAnsweredByMouseAndKeyboardOverThePicture) {
       const std::string middle =
           std::to_string((button.left + button.right) / 2) + ' ' + std::to_string(button.bottom - 6);
       // A double click answers one question, and is nothing to the game behind it.
-      screen_.act(*c.keys ? std::string("key ") + c.keys
+      screen_.act(*c.keys ? std::string("sleep 0.3 key ") + c.keys
                           : "mousemove " + middle + " sleep 0.3 click --repeat 2 --delay 0 1");
     });
     BoxRequest request;
@@ -463,19 +482,17 @@ TEST_F(SdlWindowTest, QuestionsAreAnsweredByMouseAndKeyboardOverThePicture) {
 // A press so soon was for the page before it.
 TEST_F(SdlWindowTest, AQuestionBehindAPageIsAnsweredWhenItWasSeen) {
   openWithPicture({640, 480});
-  const VirtualTime time;  // stands still, however long the machine takes for it
+  const uint32_t before = SDL_GetTicks();
+  press(SDL_SCANCODE_RETURN, before);
+  ASSERT_TRUE(next(WindowEvent::kKeyDown));
+  std::thread player([&] {
+    screen_.waitForColor(kMarkedButton);
+    press(SDL_SCANCODE_RETURN, before + 200);
+    screen_.act("sleep 0.3 key Right key Return");
+  });
   BoxRequest request{.text = sjis("消しますか"), .buttons = Buttons::kYesNo};
-  for (const bool seen : {false, true}) {
-    std::thread player([&] {
-      screen_.waitForColor(kMarkedButton);
-      screen_.act("key Return key Escape");
-    });
-    request.pause.BeginPage();
-    if (seen) sleepFor(1000);
-    EXPECT_EQ(dialogs().box(request), seen);
-    player.join();
-    showPicture();
-  }
+  EXPECT_FALSE(dialogs().box(request));
+  player.join();
 }
 
 // As the second half of a double click, or a key that was struck twice, when something slow lies between two questions.
@@ -497,32 +514,35 @@ TEST_F(SdlWindowTest, WhatWasPressedBeforeAQuestionIsNoAnswer) {
   }
 }
 
-// The desktop has had the first click, on the window's cross, and the question leads the pointer to its first button.
-TEST_F(SdlWindowTest, ADoubleClickOnTheCrossDoesNotAnswerTheQuestion) {
+// The question leads the pointer to its first button. Without a key it may have been opened by a click on the window's
+// cross, which only the desktop has seen: then the second half of a double click is no answer.
+TEST_F(SdlWindowTest, OnlyAQuestionThatAKeyHasOpenedIsAnsweredAtOnce) {
   openWithPicture({640, 480});
   BoxRequest request{.text = sjis("終了しますか"), .buttons = Buttons::kYesNo};
-  Point button;
-  const auto click = [&](uint32_t type) {
-    SDL_Event event{};
-    event.button = {.type = type, .windowID = windowId(), .button = SDL_BUTTON_LEFT, .x = button.x, .y = button.y};
-    SDL_PushEvent(&event);
-  };
-  for (const bool leads : {false, true}) {  // first to see where the button is
-    std::thread player([&] {
-      if (leads) {
-        EXPECT_TRUE(screen_.waitFor([&] { return dialogs().open(); }));
-        click(SDL_MOUSEBUTTONDOWN);
-        click(SDL_MOUSEBUTTONUP);
-      } else {
-        const Rect place = screen_.waitForColor(kMarkedButton);
-        SDL_GetWindowPosition(SDL_GetWindowFromID(windowId()), &button.x, &button.y);
-        button = {place.left + 4 - button.x, place.top + 4 - button.y};
+  Rect button;
+  std::thread player([&] {
+    button = screen_.waitForColor(kMarkedButton);
+    screen_.act("key Escape");
+  });
+  EXPECT_FALSE(dialogs().box(request));
+  player.join();
+  request.movePointer = true;
+  for (const bool byKey : {false, true}) {
+    for (const SDL_Scancode key : {SDL_SCANCODE_UNKNOWN, SDL_SCANCODE_RETURN}) {
+      sleepFor(300);  // the last Escape has opened nothing
+      const uint32_t before = SDL_GetTicks();
+      if (byKey) {
+        press(SDL_SCANCODE_F5, before + 10'000);  // just now, however long the question takes to open
+        ASSERT_TRUE(next(WindowEvent::kKeyDown));
       }
-      screen_.act("sleep 0.1 key Escape");
-    });
-    request.movePointer = leads;
-    EXPECT_FALSE(dialogs().box(request));
-    player.join();
+      player = std::thread([&] {
+        EXPECT_TRUE(screen_.waitFor([&] { return dialogs().open(); }));
+        press(key, before + (byKey ? 10'000 : 200), {(button.left + button.right) / 2, button.top + 4});
+        screen_.act("sleep 0.3 key Escape");
+      });
+      EXPECT_EQ(dialogs().box(request), byKey) << key;
+      player.join();
+    }
   }
 }
 
@@ -703,9 +723,9 @@ TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) 
   request.name = "none/b";
   std::thread lost([&] {
     const Rect save = screen_.waitForColor(kMarkedButton);
-    screen_.act("key Return");
+    screen_.act("sleep 0.3 key Return");
     EXPECT_TRUE(screen_.waitFor([&] { return screen_.waitForColor(kMarkedButton) != save; }));
-    screen_.act("key Return");
+    screen_.act("sleep 0.3 key Return");
     EXPECT_TRUE(screen_.waitFor([&] { return screen_.waitForColor(kMarkedButton) == save; }));
     screen_.act("key Escape");
   });
@@ -716,7 +736,7 @@ TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) 
   request.name = "b";
   std::thread saver([&] {
     const Rect save = screen_.waitForColor(kMarkedButton);
-    screen_.act("key Return");
+    screen_.act("sleep 0.3 key Return");
     EXPECT_TRUE(screen_.waitFor([&] { return screen_.waitForColor(kMarkedButton) != save; }));
     screen_.act("key Left key Return");  // from no to yes
   });

@@ -409,6 +409,8 @@ struct BehindAPage : ScreenOfControls {
 TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
   const std::string question = "retNvsExp = SystemService(7, 2, \"消しますか\", -1, -1, 0, screen)";
   const std::string page = "say(message(\"あ$\"))\n", behind = page + question, choice = page + "retNvsExp = ask()";
+  const std::string choices = "ask()\nResetWindow(menu)\nretNvsExp = ask()";
+  const std::string pageBehind = "ask()\nResetWindow(menu)\n" + page + "retNvsExp = 5";
   const std::string byKey = page + "while IsCancelPressed() == 0 { frame() }\n" + question;
   struct Case {
     const std::string& script;
@@ -428,6 +430,9 @@ TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
       {choice, {{0, kClick}, {1000, kClick}}, 0},  // the mouse has not moved
       {choice, {{0, kReturn}, {1000, kReturn}}, 0},
       {choice, {{0, kHeld}}, -9},
+      {choices, {{0, kClick}, {120, kClick}, {240, kClick}, {360, kClick}, {480, kClick}}, -9},
+      {choices, {{0, kClick}, {400, kClick}}, 0},
+      {pageBehind, {{0, kRight}, {200, kReturn}, {800, kReturn}}, 5},  // the menu still has the keys
   };
   for (const Case& each : cases) EXPECT_EQ(play(each.script, each.presses), each.answer) << &each - cases << game.log;
 }

@@ -180,12 +180,20 @@ TEST_F(MessageWindowTest, RestsOnlyBehindScreensThatCameLater) {
   ASSERT_EQ(controls.SaveChildren(), 0);
   tap();
   EXPECT_EQ(window->state(), UiWindowEx::kWaiting);
-  EXPECT_FALSE(game.game->screenInput.IsPresent(*window));
+  EXPECT_FALSE(game.game->screenInput.messages.IsPresent(*window));
   controls.RestoreChildren();
   controls.RemoveChild(button);  // the screen has gone, and the message is there
-  EXPECT_TRUE(game.game->screenInput.IsPresent(*window));
+  EXPECT_TRUE(game.game->screenInput.messages.IsPresent(*window));
   tap();
   EXPECT_EQ(window->state(), UiWindowEx::kTyping);
+  controls.AddChild(button);
+  ASSERT_EQ(controls.SaveChildren(), 0);
+  start("あ$");
+  EXPECT_TRUE(game.game->screenInput.messages.IsPresent(*window)) << "it has begun anew, on this screen";
+  controls.RestoreChildren();
+  frame();
+  ASSERT_EQ(controls.SaveChildren(), 0);
+  EXPECT_FALSE(game.game->screenInput.messages.IsPresent(*window)) << "this is a third one";
 }
 
 // For a screen of pictures alone nothing has to be put aside, and nothing comes back.
@@ -197,10 +205,11 @@ TEST_F(MessageWindowTest, GoesOnAfterScreensWithoutControls) {
     if (restores) {
       ASSERT_EQ(call("CmdRestoreControls", {}), 1);
       game.game->controls.AddChild(game.game->widgets.CreatePushButton({0, 0, 10, 10}, {}, 0));
-      EXPECT_TRUE(game.game->screenInput.IsPresent(*window));
+      frame();
+      EXPECT_TRUE(game.game->screenInput.messages.IsPresent(*window));
       game.game->controls.RemoveAllChildren();
     }
-    EXPECT_TRUE(game.game->screenInput.IsPresent(*window)) << restores;
+    EXPECT_TRUE(game.game->screenInput.messages.IsPresent(*window)) << restores;
   }
 }
 
@@ -299,6 +308,11 @@ TEST_F(MessageWindowTest, ShowsWhatThePlayerHasTurnedTo) {
     start("あ", true);
     EXPECT_EQ(window->state(), UiWindowEx::kReady) << drawsBetween;
   }
+  frames(20);
+  key(kReturn, true);
+  frame();
+  start("あ", true);
+  EXPECT_EQ(window->state(), UiWindowEx::kReady) << "the script has turned the page by itself";
 }
 
 TEST_F(MessageWindowTest, NamesStandInAWindowOfTheirOwn) {

@@ -511,8 +511,12 @@ TEST(SceneRun, ChoicesAreNotAnsweredByMistake) {
   constexpr int32_t kReturn = 28;
   const auto press = [](const Presses& presses) {
     return [=](SceneReader& game) {
-      for (const auto& [time, key] : presses)
-        game.at(game.time() + time, [&game, key] { key ? game.tap(key) : game.click(); });
+      for (const auto& [time, key] : presses) {
+        game.at(game.time() + time, [&game, key] {
+          game.move(game.pointer.position());
+          key ? game.tap(key) : game.click();
+        });
+      }
     };
   };
   Presses steady;
@@ -520,8 +524,8 @@ TEST(SceneRun, ChoicesAreNotAnsweredByMistake) {
   const std::pair<Presses, const char*> cases[] = {
       {{{0, 0}, {200, 0}}, ""},
       {{{0, 0}, {200, 0}, {400, 0}}, ""},
-      {{{0, 0}, {600, 0}}, "2\n"},  // where the mouse lies
-      {{{0, 0}, {200, 0}, {600, 0}}, "2\n"},
+      {{{0, 0}, {600, 0}}, "1\n"},  // to which the pointer was led
+      {{{0, 0}, {200, 0}, {600, 0}}, "1\n"},
       {steady, ""},
       {{{0, kReturn}, {200, kReturn}}, ""},
       {{{0, kReturn}, {200, kDown}, {350, kReturn}}, "2\n"},

@@ -87,8 +87,9 @@ TEST_F(SceneWindowsTest, ThePictureCanBeSeenAlone) {
 TEST_F(SceneWindowsTest, ADoubleClickOpensOrClosesOneThing) {
   game.add("Config1", "while IsLeftClicked() == 0 {\n yield\n}");
   for (const BarButton button : {BarButton::kHideWindow, BarButton::kSettings}) {
-    press(500, button);
-    for (const uint32_t time : {720, 1100, 1250, 1600, 2100}) game.at(time, [&] { game.click(); });
+    game.at(500, [=, this] { game.move(placeOf(button)); });
+    game.at(900, [this] { game.move({640, 300}); });
+    for (const uint32_t time : {564, 720, 1100, 1250, 1600, 2100}) game.at(time, [&] { game.click(); });
     std::string seen;
     for (const uint32_t time : {1000, 1400, 1700})
       game.at(time, [&] { seen += message().IsVisible() ? game.pages() : "-\n"; });

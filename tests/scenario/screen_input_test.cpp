@@ -5,6 +5,7 @@
 #include "display/pictures.h"
 #include "display/screen/display.h"
 #include "objects/compositor/canvas_objects.h"
+#include "objects/motion/path_motion.h"
 #include "scenario/game_fixture.h"
 
 namespace vn {
@@ -136,23 +137,34 @@ TEST_F(ScreenInputTest, WhatClosesAPictureTurnsNoPageBelowIt) {
 TEST_F(ScreenInputTest, QuickClicksCountWhereTheSameButtonStandsAgain) {
   UiObject* button = nullptr;
   int32_t id = 7;
-  const auto makeAnew = [&] {
+  const auto makeAnew = [&](Point at) {
     game.game->widgets.DeleteObject(button);
     call("CmdRestoreControls");
     call("CmdSaveControls");
-    button = add({0, 0}, id);
+    button = add(at, id);
   };
   const struct {
     std::function<void()> answer;
     Used used;
-  } cases[] = {{makeAnew, {7, 7, 7}},
+  } cases[] = {{[&] {
+                  makeAnew({0, 0});
+                },
+                {7, 7, 7}},
+               {[&] {
+                  makeAnew({0, 5});
+                },
+                {7}},  // another one: many have no number
                {[&] {
                   call("CmdSaveControls");
                   frame();
                   call("CmdRestoreControls");
                 },
                 {7, 7, 7}},
-               {[&] { ++id, makeAnew(); }, {7}}};  // nobody has seen that one
+               {[&] {
+                  ++id, makeAnew({0, 0});
+                },
+                {7}},  // nobody has seen that one
+               {[&] { button->SetId(++id); }, {8, 9, 10}}};
   add({100, 100}, 1);
   for (const auto& each : cases) {
     call("CmdSaveControls");
@@ -169,16 +181,24 @@ TEST_F(ScreenInputTest, QuickClicksCountWhereTheSameButtonStandsAgain) {
   }
 }
 
-// Who turns page after page has not seen them, but knows the ones beside the pages.
+// Who turns page after page has not seen them, also when something slow lies between; who goes to one has.
 TEST_F(ScreenInputTest, ButtonsBehindAPageAreAnsweredWhenTheyWereSeen) {
-  add({100, 0}, 1);
+  UiObject* const button = add({0, 0}, 7);
   for (const bool byKey : {false, true}) {
-    const auto press = [&] { byKey ? tap() : click({10, 10}); };
+    const auto press = [&] {
+      if (byKey) return tap();
+      put(WindowEvent::kButtonDown, 0, {10, 10}), frame();
+      put(WindowEvent::kButtonUp, 0, {10, 10}), frames(2);
+    };
+    button->Show(false);
+    frames(20);
     move({10, 10});
     say("0$");
     frames(3);
     press();
-    UiObject* const button = add({0, 0}, 7);
+    button->Show(true);
+    UiObject* const other = add({100, 0}, 1);
+    sleepFor(400);
     press();
     EXPECT_EQ(takeUsed(), Used{}) << byKey;
     click({110, 10});
@@ -187,8 +207,65 @@ TEST_F(ScreenInputTest, ButtonsBehindAPageAreAnsweredWhenTheyWereSeen) {
     frames(32);
     press();
     EXPECT_EQ(takeUsed(), Used{7}) << byKey;
+    game.game->widgets.DeleteObject(other);
+  }
+}
+
+TEST_F(ScreenInputTest, ButtonsAnswerWhileTheyMove) {
+  UiObject* const button = add({0, 0}, 7);
+  auto motion = std::make_unique<PathMotion>(MotionTiming{.segmentTime = 1000}, PathMotion::Options{});
+  motion->SetPoints(std::array{MotionPoint{400, 0, 255}});
+  ASSERT_EQ(PathMotion::Start(std::move(motion), game.frameTasks, button->GetSprite(0)), 0);
+  frames(20);
+  EXPECT_GT(button->GetX(), 50);
+  click({button->GetX() + 35, 10});
+  EXPECT_EQ(takeUsed(), Used{7});
+}
+
+// It was put in the corner when the arrows were used, and is on nothing there.
+TEST_F(ScreenInputTest, APointerOutOfTheWayTurnsPages) {
+  call("CmdAddControl", {call("CmdCreateTextSprite", {600, 470, 50, 20}), -1});
+  say("0$&1$");
+  frames(3);
+  const size_t before = page();
+  game.pointer.Park();
+  put(WindowEvent::kButtonDown, 0, game.pointer.position()), frames(3);
+  EXPECT_EQ(std::pair(page(), takeUsed()), std::pair(before + 1, Used{}));
+}
+
+// There were no controls to put aside, and what the script has made to click it hides, takes out or leaves behind.
+TEST_F(ScreenInputTest, ScreensMayBeLeftWithoutAWord) {
+  UiObject* button = nullptr;
+  const std::function<void()> ways[] = {[&] { button->Show(false); }, [&] { game.game->controls.RemoveChild(button); },
+                                        [&] { show(canvases[0]); }};
+  say("0$&1$");
+  frames(3);
+  for (const auto& leave : ways) {
+    ASSERT_EQ(call("CmdSaveControls"), 1);
+    if (&leave == &ways[2]) show(canvases[1]);
+    button = add({0, 0}, 7);
+    frames(2);
+    EXPECT_FALSE(game.game->screenInput.messages.IsPresent(*window)) << &leave - ways;
+    leave();
+    frames(2);
+    EXPECT_TRUE(game.game->screenInput.messages.IsPresent(*window)) << &leave - ways;
     game.game->widgets.DeleteObject(button);
   }
+}
+
+TEST_F(ScreenInputTest, AMessageThatIsHiddenOrDisabledDoesNotWait) {
+  add({0, 0}, 7);
+  say("0$&1$");
+  frames(20);
+  move({10, 10});
+  window->Show(false);
+  tap();
+  EXPECT_EQ(takeUsed(), Used{7});
+  window->Show(true);
+  window->SetEnabled(false);
+  frames(20);
+  tap();
+  EXPECT_EQ(takeUsed(), Used{7});
 }
 
 // Scripts put screens over each other, over a message with and without controls: on a canvas of their own, where there

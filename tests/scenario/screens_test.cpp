@@ -87,7 +87,11 @@ TEST_F(ScreensTest, QuestionsAreAnsweredByMouseAndKeys) {
        },
        1},
       {{.kind = Box::Kind::kYesNo, .text = "?", .defaultButton = 0},
-       [&] { game.at(game.time() + 60, [&] { game.tap(SceneReader::kDecideKey); }); },  // while the box opens
+       [&] {
+         game.tap(kF2);
+         game.RunFrame();
+         game.at(game.time() + 60, [&] { game.tap(SceneReader::kDecideKey); });  // while the box opens
+       },
        1},
       {{.text = "!"}, [&] { game.framesLeft = 5; }, Box::kUnwinds},
   };

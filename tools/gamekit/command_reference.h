@@ -527,8 +527,9 @@ Keys, mouse and joystick. Pressed: in this frame; down: still. Actions are what 
 left, 3 right, 4 decide, 5 cancel. Devices: 0 keyboard, 1 mouse, 2 joystick. Codes of keys are 1 Escape, 2 to 11 the
 digits 1 to 0, 28 Return, 57 Space, 59 to 68 F1 to F10, 200 up, 208 down, 203 left, 205 right; of the mouse 0 left, 1
 right, 2 middle; of the joystick 0 to 3 its directions, 4 the first button. What has turned a page, ended a wait or
-answered a question is not pressed for the script that follows, and does not answer the next question. Buttons that come
-right behind a page answer after half a second
+answered a question is not pressed for the script that follows. Presses that follow each other quickly at one place
+(within a quarter of a second, or a third behind a page), or come from a held key, are meant for what stood there at the
+first of them: controls and questions that have come since do nothing
   IsDecidePressed(), IsCancelPressed(), IsUpPressed(), IsDownPressed(), IsLeftPressed(), IsRightPressed()
   IsDecideDown(), IsCancelDown(), IsUpDown(), IsDownDown(), IsLeftDown(), IsRightDown()
   IsSkipKeyPressed(), IsSkipKeyDown(), IsActionPressed(action), IsActionDown(action)
@@ -708,7 +709,7 @@ Text windows and message windows. A message window shows the message of SetMessa
   WindowOpB(window, on): readies it for parts of its text that can be chosen, which no command makes
 
 Choice menus. They answer once with GetControlEvent: their id, and added to it the number of the choice. ResetWindow
-and new choices make them ready again. A mouse that rests on a new choice lights it after half a second
+and new choices make them ready again. A mouse that rests on a new choice lights it after a quarter of a second
   CreateWidgetKind6(left, middle, width, height, gap, font, priority): its left side and the height of its middle, and
       the size of one choice
   Kind6Draw(menu, "text", ["help"], [disabled], [value], ["request"], [number], ["target"], [&chosen], [&hovered],

@@ -57,15 +57,11 @@ ButtonPress::State ButtonBase::pressState() const {
   return state_ == ButtonState::kHover ? ButtonPress::kHovered : ButtonPress::kAway;
 }
 
-// What was not meant for it is taken, and does nothing.
 bool ButtonBase::OnPointerButtons(int32_t, int32_t, const MouseInput& mouse) {
-  return (mouse.IsPressed(MouseInput::kLeft) && parent()->IsUnseen(*this)) || take(press_.pointer(pressState(), mouse));
+  return take(press_.pointer(pressState(), mouse));
 }
 
-bool ButtonBase::OnKey(const KeyBindingTable& keys) {
-  return (keys.IsTriggered(kActionDecide) && parent()->IsUnseen(*this)) ||
-         take(press_.key(pressState(), keys, showsPress()));
-}
+bool ButtonBase::OnKey(const KeyBindingTable& keys) { return take(press_.key(pressState(), keys, showsPress())); }
 
 bool ButtonBase::take(ButtonPress::Step step) {
   if (step == ButtonPress::kPress) SetState(ButtonState::kPressed);

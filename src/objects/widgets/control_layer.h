@@ -29,11 +29,9 @@ class ControlLayer : public UiContainer {
   };
   explicit ControlLayer(const Services& services) : services_(services) {}
 
-  Weak<TextFont> helpFont;  // without one there is no help
-  // ScreenInput knows these.
-  std::function<bool()> answersComeTooSoon;
-  std::function<bool(const UiObject&)> isUnseen;
-  void SetOwner(StageCanvas* canvas);  // on which the help is shown
+  Weak<TextFont> helpFont;                          // without one there is no help
+  std::function<bool(const UiObject&)> isMeantFor;  // ScreenInput knows it
+  void SetOwner(StageCanvas* canvas);               // on which the help is shown
 
   // Which object the player has activated last, by its id; -1: none. It is told once.
   int32_t TakeActivatedId() { return std::exchange(activatedId_, -1); }
@@ -56,8 +54,7 @@ class ControlLayer : public UiContainer {
   int32_t GetScreenHeight() const override;
   FocusMode GetLayerKind() const override { return FocusMode::kParkPointer; }
   void MovePointerToCorner() override;
-  bool AnswersComeTooSoon() const override { return answersComeTooSoon && answersComeTooSoon(); }
-  bool IsUnseen(const UiObject& button) const override { return isUnseen && isUnseen(button); }
+  bool IsMeantFor(const UiObject& control) const override { return !isMeantFor || isMeantFor(control); }
   // The number of a sound channel; the containers' own sounds are silent. What that answers; -2: none.
   int PlaySound(std::string_view name, int32_t number) override;
   void NotifyTextInput(bool on) override;

@@ -56,15 +56,8 @@ void ChoiceList::showHovered(int32_t index, bool on) {
   showState(index, on ? 1 : 0);
 }
 
-// What comes too soon is taken, and does nothing.
-bool ChoiceList::pressPart(const MouseInput& mouse) {
-  return (mouse.IsPressed(MouseInput::kLeft) && parent()->AnswersComeTooSoon()) ||
-         take(press_.pointer(pressState(), mouse));
-}
-bool ChoiceList::pressPart(const KeyBindingTable& keys) {
-  return (keys.IsTriggered(kActionDecide) && parent()->AnswersComeTooSoon()) ||
-         take(press_.key(pressState(), keys, showsPress()));
-}
+bool ChoiceList::pressPart(const MouseInput& mouse) { return take(press_.pointer(pressState(), mouse)); }
+bool ChoiceList::pressPart(const KeyBindingTable& keys) { return take(press_.key(pressState(), keys, showsPress())); }
 
 bool ChoiceList::take(ButtonPress::Step step) {
   const int32_t index = hoveredPart();

@@ -7,7 +7,10 @@
 //   3. to the message window that waits there, of several to the newest.
 //
 // The key that decides presses the control under the pointer, but not where it turns a page. What a page, a wait or a
-// question has had is gone for the script that follows. Game owns the one.
+// question has had is gone for the script that follows.
+//
+// Presses that follow each other quickly at one place, or come from a held key, are meant for what stood there at the
+// first of them: controls that have come since take them, and do nothing. Game owns the one.
 #pragma once
 
 #include <functional>
@@ -17,23 +20,26 @@
 #include "base/rect.h"
 #include "base/weak.h"
 #include "framework/ui_object.h"
-#include "platform/answer_pause.h"
+#include "objects/windows/message_screens.h"
+#include "platform/press_series.h"
 
 namespace vn {
 
 class ControlLayer;
-class DrawStage;
+class GamePointer;
 class InputDevice;
-class MouseInput;
-class UiWindowEx;
+class InputManager;
 
 class ScreenInput {
  public:
   // `isShown` tells whether a stage is that of the present screen image.
-  ScreenInput(ControlLayer& controls, MouseInput& mouse, std::function<bool(const DrawStage*)> isShown);
+  ScreenInput(ControlLayer& controls, InputManager& input, const GamePointer& pointer,
+              std::function<bool(const DrawStage*)> isShown);
   ~ScreenInput();
   ScreenInput(const ScreenInput&) = delete;
   ScreenInput& operator=(const ScreenInput&) = delete;
+
+  MessageScreens messages;
 
   // --- For scenes, questions and menus, once in each of their frames.
   struct Deed {
@@ -43,80 +49,53 @@ class ScreenInput {
     bool goesOn() const { return click || key; }
   };
   Deed Take(bool turnsPage = false);
-  bool CutsShort();                // a click or the key that decides, wherever it goes: what the player waits for ends
+  bool TakeAny();  // a click or the key that decides, wherever it goes: it ends what the player waits for
   void Spend() { spent_ = true; }  // what else was pressed in this frame has done its work
-  void ChangeScreen();             // also where no controls are put aside
-  void OpenQuestion();
-
-  // --- For choices and questions.
-  AnswerPause answers;
-  bool ComesTooSoon();  // what is pressed in this frame, to be meant as an answer
+  void ChangeScreen();             // the player sees another one; where controls are put aside nobody need say so
+  void ComeUnasked();              // what he will see now: a press may be on its way that is meant for what he sees
 
   // --- For scripts.
-  int32_t ProcessControls();  // once a frame; what the container answers
-  int SaveControls();         // the container's codes
-  int RestoreControls();
-  void LookForDecision() { looks_ = true; }  // by itself
+  int32_t ProcessControls();              // once a frame; what the container answers
+  void LookForDecision() { looks_ = 2; }  // by itself
   // Pressed in this frame, and nobody has had that yet.
-  bool IsPressed(int32_t action);
-  bool IsPressed(const InputDevice& device, int32_t code);
+  bool IsPressed(int32_t action) const;
+  bool IsPressed(const InputDevice& device, int32_t code) const;
   bool IsSpent() const { return spent_; }
-  bool HasTold() const { return told_; }  // them of a press, in this step
 
-  // --- For message windows.
-  void Begin(UiWindowEx& message);                  // on the present screen
-  bool IsPresent(const UiWindowEx& message) const;  // no other screen lies over its own
-  void ForgetMessages() { messages_.clear(); }      // the scripts that showed them have gone
   bool HasTurned() const;  // the player has just gone on, or does so now: he wants to read what comes
 
   // Ends a step of the scripts, or a frame of whoever else runs the screen. Then presses are forgotten.
   void EndStep();
 
  private:
-  struct Message {
-    Weak<UiWindowEx> window;
-    size_t screens;     // that were put aside when it began
-    bool seen = false;  // its page was on the screen since
-    // The controls of a screen that lies over it, and for which there were none to put aside. Empty: it makes them now.
-    std::optional<std::vector<Weak<UiObject>>> cover;
-  };
-  // What a control is to the player.
+  // What a control is to the player. It may move or get another number, and scripts may make it anew; but with other
+  // choices it is another one.
   struct Control {
-    explicit Control(const UiObject& control);
-    bool operator==(const Control&) const = default;
-    UiKind kind;
+    Weak<UiObject> object;
     int32_t id;
+    uint32_t choices;
     Rect place;
   };
-  int32_t process(bool turnsPage);
+  void look();
+  bool asksByKey() const;
   bool isKnown(const UiObject& control) const;
-  bool pointsAtKnown() const;
-  bool isUnseen(const UiObject& button);
-  void goOn(bool byKey);
-  void notePresses();
-  bool tell(bool pressed, bool repeated);
+  int32_t process(bool turnsPage);
+  void goOn();
+  bool isFree(bool repeated) const { return !spent_ && !(repeated && presses_.turnsPages()); }
   Deed left() const;
-  bool hasJustTurned() const;
-  UiWindowEx* waiting() const;
-  bool isPresent(const Message& message) const;
-  void noteCover(Message& message) const;
-  bool isCovered(const Message& message) const;
-  bool canBeClicked(UiObject& control) const;
 
   ControlLayer& controls_;
-  MouseInput& mouse_;
-  const std::function<bool(const DrawStage*)> isShown_;
-  std::vector<Message> messages_;               // the newest last
-  Weak<UiWindowEx> waitedBefore_;               // this step: what has closed a screen is not for the message below it
+  InputManager& input_;
+  const GamePointer& pointer_;
+  Weak<UiWindowEx> waited_;                     // when the press came: what closes a screen is not for one below it
   bool clickTaken_ = false, keyTaken_ = false;  // in this step
-  bool spent_ = false, told_ = false;           // the presses, for scripts, in this step
-  bool heldByPages_ = false;                    // the key that is held has turned one
-  bool looks_ = false, looked_ = false;         // the script, for the key that decides: in this step, in the last one
-  std::optional<uint32_t> turnedAt_;            // when the player has last gone on
-  size_t screens_ = 0;                          // that were put aside, at the end of the last step
-  std::vector<Control> known_;                  // what stood there when the player has last pressed something
-  bool knowsScreen_ = false;                    // since then only scripts have changed it
-  bool ignored_ = false;                        // what is pressed now
+  bool spent_ = false;                          // the presses, for scripts, in this step
+  uint8_t looks_ = 0;                           // for so many steps the script looks for the key that decides
+
+  PressSeries presses_;
+  std::vector<Control> known_;    // what stood there at the first press
+  std::optional<size_t> screen_;  // how many were put aside at the last one; none: there is another one now
+  uint32_t lookedAt_ = 0;         // at the devices
 };
 
 }  // namespace vn

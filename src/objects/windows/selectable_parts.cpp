@@ -11,7 +11,7 @@ namespace vn {
 namespace {
 
 constexpr int32_t kStillPixels = 3;  // a resting hand moves the pointer that far
-constexpr uint32_t kMoment = 500;    // milliseconds
+constexpr uint32_t kMoment = 250;    // milliseconds
 constexpr int32_t kCursorArrow = 0, kCursorHand = 1, kCursorMove = 3;
 constexpr int32_t kForwards = 2;  // of UiContainer::FocusKeyState
 
@@ -69,13 +69,13 @@ template <class Base>
 void SelectableParts<Base>::newPart() {
   locked_ = false;
   suppressed_ = true;
-  suppressedAt_ = now();
+  newestAt_ = now();
   if (this->parent()) suppressionPoint_ = this->parent()->GetPointerPosition();
 }
 
 template <class Base>
 bool SelectableParts<Base>::suppressed() const {
-  return suppressed_ && now() - suppressedAt_ < kMoment;
+  return suppressed_ && now() - newestAt_ < kMoment;
 }
 
 template <class Base>

@@ -31,6 +31,7 @@ class SelectableParts : public Base {
   bool FocusPart(int32_t index);
   bool EnterPart(int32_t index);
 
+  uint32_t GetChoiceTime() const override { return newestAt_; }
   bool HitTest(int32_t x, int32_t y) override;
   void OnPointerMove(int32_t x, int32_t y) override;
   void OnPointerLeave() override;
@@ -65,7 +66,7 @@ class SelectableParts : public Base {
 
   int32_t hovered_ = -1;
   bool locked_ = false, suppressed_ = false, dragging_ = false;
-  uint32_t suppressedAt_ = 0;
+  uint32_t newestAt_ = 0;  // when there was a new part
   Point dragAnchor_, suppressionPoint_;
 };
 

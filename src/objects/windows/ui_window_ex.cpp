@@ -43,7 +43,7 @@ int UiWindowEx::begin(bool wholeText, bool maySkip) {
     services_.tasks.Add(std::move(task));
   }
   state_ = kReady;
-  services_.input.Begin(*this);
+  services_.input.messages.Begin(*this);
   setLetterHeight({});
   beginPage(NextPage::kNew);
   if (!IsVisible()) Show(true);
@@ -115,7 +115,7 @@ void UiWindowEx::update(uint32_t now) {
   waited_ = state_ == kWaiting;
   controlled_ = false;
   // Whoever skips or clicks on another screen has nothing to do with the message.
-  if (!IsEnabled() || state_ >= kFinished || !services_.input.IsPresent(*this)) return;
+  if (!IsEnabled() || state_ >= kFinished || !services_.input.messages.IsPresent(*this)) return;
   if (skips()) {
     skip();
   } else if (!waited_ && (!nextStep_ || hasCome(*nextStep_, now))) {

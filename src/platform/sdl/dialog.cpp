@@ -12,13 +12,6 @@ namespace {
 
 constexpr uint32_t kBlink = 400;  // milliseconds between two looks at the text cursor
 
-// A click, or a key that presses a button.
-bool answers(const SDL_Event& event) {
-  if (event.type != SDL_KEYDOWN) return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_JOYBUTTONDOWN;
-  const SDL_Scancode key = event.key.keysym.scancode;
-  return key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER || key == SDL_SCANCODE_SPACE;
-}
-
 // On a busy machine a Tab comes together with what is typed into the field that it leads to, and SDL makes text of keys
 // before anybody has seen the Tab.
 int SDLCALL expectText(void*, SDL_Event* event) {
@@ -54,13 +47,14 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
   SDL_AddEventWatch(expectText, this);
   begun_ = true;
   describe();
+  std::optional<Point> led;
   if (pointer) {
     const ImVec2 place = pointer();
-    SDL_WarpMouseInWindow(screen_->window(), static_cast<int>(place.x), static_cast<int>(place.y));
-    window_.clicks.changeLate(SDL_GetTicks());  // the first half may have been for the cross in the desktop's frame
+    led = {static_cast<int32_t>(place.x), static_cast<int32_t>(place.y)};
+    SDL_WarpMouseInWindow(screen_->window(), led->x, led->y);
   }
   SDL_PumpEvents();
-  openedAt_ = SDL_GetTicks();
+  window_.modalShown(led);
   while (!answered()) {
     // Only here, since it forgets texts that have come and wait for their turn.
     if (!ui_.wantsText() && SDL_IsTextInputActive()) SDL_StopTextInput();
@@ -99,13 +93,6 @@ void Dialog::handle(const SDL_Event& event) {
     if (event.window.event == SDL_WINDOWEVENT_CLOSE) cancelled_ = true;
     if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) ui_.letGoOfMouse();
     stale_ = exposed_ = true;
-    return;
-  }
-  // What was pressed while the program was busy was meant for what stood there before, and so is a key that is held.
-  const bool held = event.type == SDL_KEYDOWN && event.key.repeat != 0;
-  const bool early = SDL_TICKS_PASSED(openedAt_, event.common.timestamp);
-  if (answers(event) && (held || early || pause.holds())) {
-    pause.BeginBehindPress();
     return;
   }
   ui_.handle(event);

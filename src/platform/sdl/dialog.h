@@ -19,7 +19,6 @@ class Dialog final : public Modal {
   std::function<ImVec2()> pointer;  // where it is put, once the dialog stands; empty: it stays
   std::optional<Point> corner;      // in window pixels; else in the middle
   int32_t width = 0;                // in window pixels; 0: as it needs
-  AnswerPause pause;
 
   // Shows what `draw` describes until it closes the controls with a result. Nothing when that never happened: no
   // display, the session's end, or the cross.
@@ -46,7 +45,6 @@ class Dialog final : public Modal {
   Screen* screen_ = nullptr;     // where it shows
   std::unique_ptr<Screen> own_;  // its window when there is no other
   Size described_;               // of the window at the last description
-  uint32_t openedAt_ = 0;
   ImVec2 panelFrom_{}, panelSize_{};
   bool begun_ = false, cancelled_ = false, stale_ = false, exposed_ = false;
 };

@@ -91,7 +91,6 @@ bool SdlDialogs::box(BoxRequest& request) {
   return ask(request.title, request.text, [&] {
     Dialog dialog(window_);
     dialog.title = request.title;
-    dialog.pause = request.pause;
     if (request.movePointer) dialog.pointer = [&] { return dialog.controls().firstButton(); };
     bool first = true;
     const std::optional<int32_t> pressed = dialog.run([&](Controls& controls) {
@@ -119,7 +118,6 @@ bool SdlDialogs::text(TextRequest& request) {
   return ask(request.title, request.text, [&] {
     Dialog dialog(window_);
     dialog.title = request.title;
-    dialog.pause = request.pause;
     const Size picture{window_.pictureSize()};
     const Rect place = window_.pictureInWindow();
     if (request.position && !place.empty()) {

@@ -9,7 +9,7 @@
 #include <mutex>
 
 #include "platform/common/window_calls.h"
-#include "platform/double_click.h"
+#include "platform/press_series.h"
 #include "platform/sdl/composed_text.h"
 #include "platform/sdl/cursors.h"
 #include "platform/sdl/menu.h"
@@ -91,7 +91,7 @@ class SdlWindow final : public Window {
   bool sessionEnded() const { return sessionEnded_; }
   void beginModal(Modal& modal);
   void endModal(Modal& modal);
-  DoubleClick clicks;
+  void modalShown(std::optional<Point> pointer);  // and where it was led to
   void redraw() { stale_ = true; }
   std::function<bool()> closing;  // as Dialogs::setClosing
   void askToClose();              // when the player wants it: an open dialog looks after each pump
@@ -115,6 +115,7 @@ class SdlWindow final : public Window {
 
   void run(const std::function<void()>& work);  // on the window thread; also after close() when called from there
   void dispatch(const SDL_Event& event);
+  bool isMeant(const SDL_Event& event);
   void handleWindow(const SDL_WindowEvent& event);
   void handleInput(const SDL_Event& event);
   bool closesByKey(const SDL_KeyboardEvent& event) const;
@@ -167,6 +168,9 @@ class SdlWindow final : public Window {
   std::optional<uint32_t> topSince_;  // the pointer rests at the top edge of the full screen
   uint32_t lastPresent_ = 0;
   ComposedText composed_;
+  PressSeries presses_, otherKeys_;
+  bool changed_ = false;  // the menu or a dialog has come or gone since the first of these presses
+  uint32_t modalShownAt_ = 0;
   bool textInput_ = false;
   Rect caret_;
   std::bitset<256> heldKeys_;

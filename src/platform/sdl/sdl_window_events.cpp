@@ -54,6 +54,13 @@ bool takesKeyboard(const SDL_Event& event) {
   return key == SDL_SCANCODE_TAB || key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER;
 }
 
+// A click, or a key that presses a button.
+bool answers(const SDL_Event& event) {
+  if (event.type != SDL_KEYDOWN) return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_JOYBUTTONDOWN;
+  const SDL_Scancode key = event.key.keysym.scancode;
+  return key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER || key == SDL_SCANCODE_SPACE;
+}
+
 int32_t buttonCode(uint8_t button) {
   return button == SDL_BUTTON_LEFT ? 0 : button == SDL_BUTTON_RIGHT ? 1 : button == SDL_BUTTON_MIDDLE ? 2 : -1;
 }
@@ -166,9 +173,39 @@ void SdlWindow::writeComposed() {
   }
 }
 
+// Not what belongs to presses that have begun before the menu or a dialog came or went. In dialogs a key that is held
+// presses nothing more.
+bool SdlWindow::isMeant(const SDL_Event& event) {
+  const uint32_t at = event.common.timestamp;
+  if (!answers(event)) {
+    if (event.type != SDL_KEYDOWN) return true;
+    otherKeys_.meet(at, {});
+    presses_.end();
+    return true;
+  }
+  const bool held = event.type == SDL_KEYDOWN && event.key.repeat != 0;
+  Point pointer;
+  SDL_GetMouseState(&pointer.x, &pointer.y);
+  if (event.type == SDL_MOUSEBUTTONDOWN) pointer = {event.button.x, event.button.y};
+  const bool early = !modals_.empty() && SDL_TICKS_PASSED(modalShownAt_, at);  // the program was busy
+  if (!held && !early && presses_.begins(at, pointer)) {
+    presses_.begin(at);
+    changed_ = false;
+  }
+  presses_.goOn(at, pointer);
+  return !changed_ && (!held || modals_.empty());
+}
+
+// The first half of a double click may have been for the cross in the desktop's frame; what a key has opened was not
+// opened by that.
+void SdlWindow::modalShown(std::optional<Point> pointer) {
+  modalShownAt_ = SDL_GetTicks();
+  if (pointer && otherKeys_.begins(modalShownAt_, {})) presses_.meet(modalShownAt_, *pointer);
+}
+
 void SdlWindow::dispatch(const SDL_Event& event) {
   if (!composed_.passes(event)) return;
-  if (event.type == SDL_MOUSEBUTTONDOWN && clicks.isSecond(event.button.timestamp)) return;
+  if (!isMeant(event)) return;
   if (takesKeyboard(event)) writeComposed();
   switch (event.type) {
     case SDL_QUIT:
@@ -368,7 +405,7 @@ void SdlWindow::followMenu() {
     if (modals_.empty()) above ? cursors_.lend(Cursor::kArrow) : cursors_.takeBack();
   }
   if (!changed) return;
-  clicks.change();
+  changed_ = true;
   if (open) releaseInput();
   movedTo(at);
 }
@@ -477,7 +514,7 @@ void SdlWindow::beginModal(Modal& modal) {
   followMenu();
   releaseInput();
   modals_.push_back(&modal);
-  clicks.change();
+  changed_ = true;
   cursors_.lend(Cursor::kArrow);
   followPointer();
 }
@@ -491,7 +528,7 @@ void SdlWindow::followPointer() {
 
 void SdlWindow::endModal(Modal& modal) {
   std::erase(modals_, &modal);
-  clicks.change();
+  changed_ = true;
   stale_ = true;
   if (!modals_.empty()) return;
   cursors_.takeBack();

@@ -81,8 +81,8 @@ int32_t CmdRemoveAllControls(Game& game, const Args&) {
   return 0;
 }
 
-int32_t CmdSaveControls(Game& game, const Args&) { return game.screenInput.SaveControls(); }
-int32_t CmdRestoreControls(Game& game, const Args&) { return game.screenInput.RestoreControls(); }
+int32_t CmdSaveControls(Game& game, const Args&) { return game.screenInput.messages.SaveControls(); }
+int32_t CmdRestoreControls(Game& game, const Args&) { return game.screenInput.messages.RestoreControls(); }
 
 // --- Any control.
 

@@ -37,7 +37,6 @@ int32_t CmdRunInputDialog(Game& game, const Args& args) {
   const uint32_t room = roomAt(args, 0, kLongest + 1) - 1;
   dialog.maximumBytes = dialog.maximumBytes ? std::min(dialog.maximumBytes, room) : room;
   dialog.value = cutToBytes(args.text(0), dialog.maximumBytes);
-  dialog.pause = game.screenInput.answers;
   const bool entered = game.frames.LookAround() && game.platform.dialogs().text(dialog) && !dialog.value.empty();
   if (!args.hasText(0)) return 2;
   if (!entered) return 1;

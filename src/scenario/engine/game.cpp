@@ -35,7 +35,7 @@ Game::Game(const GameServices& services)
                 .typing = typing,
                 .settings = settings,
                 .sounds = channels}),
-      screenInput(controls, input.mouse,
+      screenInput(controls, input, pointer,
                   [this](const DrawStage* stage) {
                     FrameSource* shown = display.GetScreenImage();
                     return !shown || ResolveStage(shown) == stage;
@@ -77,7 +77,7 @@ int Game::RestartMain(bool positive) {
   if (scripts.LoadScriptFile("MAIN") != 0) return 1;
   timing.EndOverrides();
   // The screens that were open have gone: nothing of them is clicked, and what is made from now on is not theirs.
-  screenInput.ForgetMessages();
+  screenInput.messages.Forget();
   while (controls.RestoreChildren() == 0) {
   }
   controls.RemoveAllChildren();

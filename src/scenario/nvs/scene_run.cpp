@@ -38,8 +38,12 @@ bool SceneRun::IsHurried(unsigned causes) const {
   if (causes & kSkipMode && (run.skipToChoice || run.skipPage)) return true;
   if (causes & kNoWaits && config.noWaits) return true;
   const bool keySkipsText = run.read || !config.skipReadTextOnly;
-  if ((causes & kSkipKey || (causes & kTextKey && keySkipsText)) && IsSkipKeyDown(game)) return true;
-  return causes & kClick && config.clickEndsWaits && game.screenInput.CutsShort();
+  return (causes & kSkipKey || (causes & kTextKey && keySkipsText)) && IsSkipKeyDown(game);
+}
+
+bool SceneRun::CutsShort(unsigned causes) {
+  const bool byClick = causes & kClick && scene_.game.settings.config.clickEndsWaits;
+  return IsHurried(causes) || (byClick && scene_.game.screenInput.TakeAny());
 }
 
 void SceneRun::SetSkip(bool on) {
@@ -75,7 +79,7 @@ void SceneRun::SetAutoPlay(bool on) {
 bool SceneRun::passFrame() { return scene_.game.frames.RunFrame() != 0; }
 
 int SceneRun::WaitUntil(const std::function<bool()>& over, bool skippable) {
-  return scene_.game.frames.WaitUntil(over, [&] { return skippable && IsHurried(kCutShort); });
+  return scene_.game.frames.WaitUntil(over, [&] { return skippable && CutsShort(kCutShort); });
 }
 
 int SceneRun::WaitTask(const Weak<TimedTask>& task, bool skippable) {
@@ -89,7 +93,7 @@ int SceneRun::WaitTime(uint32_t milliseconds, bool skippable) {
   if (IsHurried(kSkipMode)) return kWaitCut;
   Stopwatch watch;
   return scene_.game.frames.WaitUntil([&] { return watch.Elapsed() > milliseconds || IsHurried(kSkipKey); },
-                                      [&] { return skippable && IsHurried(kClick); });
+                                      [&] { return skippable && CutsShort(kClick); });
 }
 
 int SceneRun::WaitTimeFixed(uint32_t milliseconds) {
@@ -263,7 +267,7 @@ bool SceneRun::autoPlayTurns() {
 
 void SceneRun::endPage(PageEnd end, bool skipped) {
   RunRecord& run = scene_.state.run;
-  scene_.game.screenInput.answers.BeginPage();
+  scene_.game.screenInput.ComeUnasked();  // also when he skips, or auto play goes on
   if (end == PageEnd::kPage) {
     StopVoice(true);
     voiceWait_ = VoiceWait::kNone;

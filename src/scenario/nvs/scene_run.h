@@ -39,17 +39,18 @@ class SceneRun {
 
   void Begin(SceneResume resume);
 
-  // --- What hurries the scene on. Whoever waits, fades or moves something asks this with the causes that count there.
+  // --- What hurries the scene on. Whoever fades or moves something asks this with the causes that count there.
   enum Hurry : unsigned {
     kSkipMode = 1,  // the player skips to the next choice, or the settings skip a page that was read before
     kSkipKey = 2,   // is held
     kTextKey = 4,   // the same, but it may stop at unread text: for pages
     kNoWaits = 8,   // the settings want none
-    kClick = 16,    // or the key that decides, unless the settings want them to end no waits
+    kClick = 16,    // or the key that decides, unless the settings want them to end no waits; only for CutsShort
     kAtOnce = kSkipMode | kSkipKey | kNoWaits,  // effects show their end without beginning
     kCutShort = kAtOnce | kClick                // what waits and can be skipped ends now
   };
   bool IsHurried(unsigned causes) const;
+  bool CutsShort(unsigned causes);  // a wait, which asks once a frame: the press that ends it has done its work
 
   // --- Skipping to the next choice, and auto play.
   void SetSkip(bool on);

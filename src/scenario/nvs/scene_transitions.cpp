@@ -171,7 +171,7 @@ int SceneTransitions::CrossFadeToPage(uint32_t duration, int pageMode, unsigned 
     return std::max(code, 2);
   }
   const int result =
-      scene_.game.frames.WaitUntil([&] { return !drawing(); }, [&] { return scene_.run.IsHurried(cutShortBy); });
+      scene_.game.frames.WaitUntil([&] { return !drawing(); }, [&] { return scene_.run.CutsShort(cutShortBy); });
   if (StageCanvas* screen = scene_.page(0)) screen->EndTransition(result != kWaitUnwinds);
   if (result == kWaitUnwinds) return result;
   if (pageMode != 0) scene_.layers.SwapBackgroundPages();

@@ -31,10 +31,10 @@ int OpShowMessageWindow(Scene& scene, const Args& args) {
 }
 
 // What ends waits for sounds early. Without `noWaits` the settings' wish for none does not.
-SceneSounds::CutShort cutShort(const Scene& scene, bool skippable, bool noWaits) {
+SceneSounds::CutShort cutShort(Scene& scene, bool skippable, bool noWaits) {
   if (!skippable) return {};
   const unsigned causes = SceneRun::kCutShort & ~(noWaits ? 0U : SceneRun::kNoWaits);
-  return [&run = scene.run, causes] { return run.IsHurried(causes); };
+  return [&run = scene.run, causes] { return run.CutsShort(causes); };
 }
 
 // --- Music.

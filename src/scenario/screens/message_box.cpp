@@ -236,7 +236,7 @@ int MessageBoxWindow::zoom(Box& box, bool in) {
     const Sprite::Picture picture = button.sprite().PictureAt(button.sprite().GetDestRect());
     if (picture.surface)
       box.picture.AlphaBlt(picture.surface, button.GetX() - place.left, button.GetY() - place.top, &picture.rect);
-    button.Show(false);
+    button.SetOpacity(0);
   });
   if (in) {
     box.sprite.SetZoomSize(1, 1);
@@ -253,7 +253,7 @@ int MessageBoxWindow::zoom(Box& box, bool in) {
   if (waitFor(box, task) != 0) return kUnwinds;
   if (!in) return 0;
   box.picture.Blt(&box.plain, 0, 0);
-  box.forButtons([](SurfaceSprite& button) { button.Show(true); });
+  box.forButtons([](SurfaceSprite& button) { button.SetOpacity(255); });
   box.sprite.SetZoomSize(0, 0);
   box.sprite.SetPosition(place.left, place.top);
   box.sprite.SetOpacity(255);
@@ -297,7 +297,6 @@ int MessageBoxWindow::open(Box& box, const Question& question) {
 int MessageBoxWindow::waitForAnswer(Box& box) {
   for (;;) {
     if (!std::exchange(box.keyCame, false) && game_.frames.RunFrame() == 0) return kUnwinds;
-    if (game_.screenInput.ComesTooSoon()) continue;
     const int32_t id = game_.screenInput.Take().control;
     if (id >= 0) return id;
     if (game_.keys.IsTriggered(kActionCancel) || game_.input.mouse.IsPressed(MouseInput::kRight)) {
@@ -311,7 +310,8 @@ int MessageBoxWindow::ShowModal(const Question& question) {
   DrawStage* stage = question.stage ? question.stage : ResolveStage(game_.display.GetScreenImage());
   if (!stage || !stage->secondList()) return kNoScreen;
   const SavedControls before(game_.controls);
-  game_.screenInput.OpenQuestion();
+  game_.screenInput.ChangeScreen();
+  game_.screenInput.ComeUnasked();
   Box box(game_);
   box.list = stage->secondList();
   if (!drawBox(box, question.text)) return kNoScreen;
