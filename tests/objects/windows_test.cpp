@@ -496,6 +496,21 @@ TEST_F(ChoiceTest, StandsAroundItsMiddle) {
   EXPECT_FALSE(menu.GetSprite(-1)->IsVisible());
 }
 
+// The lower one covers the upper one then, and answers where it is seen.
+TEST_F(ChoiceTest, StandCloserWhereThereIsLittleRoom) {
+  menu.lowest = 44;
+  for (int i = 0; i < 4; ++i) add();
+  EXPECT_EQ(tops(), (std::vector{0, 8, 16, 24}));
+  for (int32_t i = 0; i < 4; ++i) {
+    layer.move({50, i * 8 + 5}).frame();
+    EXPECT_EQ(menu.hoveredPart(), i);
+    Point place;
+    ASSERT_TRUE(menu.GetItemPointerPos(i, place));
+    layer.move(place).frame();
+    EXPECT_EQ(menu.hoveredPart(), i);
+  }
+}
+
 TEST_F(ChoiceTest, AnswersAndRemembers) {
   add();
   add(7, true);

@@ -326,7 +326,7 @@ void ChoiceMenu::layOut(Point corner) {
 
 int32_t ChoiceMenu::partUnder(int32_t x, int32_t y) const {
   if (x < textArea_.left || x >= cell_.width - textArea_.right) return -1;
-  for (int32_t i = 0; i < partCount(); ++i) {
+  for (int32_t i = partCount(); i-- > 0;) {  // where many stand close, the lower one lies over the upper one
     const int64_t top = rowTop(i);
     if (y < top + textArea_.top || y >= top + cell_.height - textArea_.bottom) continue;
     const Sprite& sprite = rows_[i]->sprite;
@@ -339,7 +339,7 @@ int32_t ChoiceMenu::partUnder(int32_t x, int32_t y) const {
 // At the end of the text, or at its begin where no background is seen.
 Point ChoiceMenu::pointerPlace(int32_t index) const {
   const int32_t x = tint_ == 0 && alpha_ == 0 ? textArea_.left : cell_.width - textArea_.right - 1;
-  return moved({x, rowTop(index)}, {0, cell_.height / 2});
+  return moved({x, rowTop(index)}, {0, std::min(cell_.height, step()) / 2});
 }
 
 bool ChoiceMenu::GetItemPointerPos(int32_t index, Point& place) const {
