@@ -13,6 +13,7 @@
 #include "objects/windows/ui_window.h"
 #include "platform/encoding.h"
 #include "platform/line_breaking.h"
+#include "platform/log.h"
 #include "platform/temporary_folder.h"
 
 namespace vn {
@@ -729,6 +730,18 @@ TEST_F(WindowTest, ChoicesInTwoLinesKeepTheirLetters) {
   };
   EXPECT_EQ(written(1).width(), written(0).width());
   EXPECT_EQ(written(1).height(), written(0).height() + 24);
+}
+
+TEST_F(WindowTest, TheLogTellsOfChoicesWithTooManyLines) {
+  std::string told;
+  const LogListener listener([&](Level, const std::string& line) { told += line; });
+  ChoiceMenu menu(host);
+  menu.Init(place(), 0, 100, {200, 30}, 0, &font);
+  ASSERT_EQ(menu.AddItem({.text = "one"}), 0);
+  ASSERT_EQ(menu.AddItem({.text = "a\nb"}), 0);
+  EXPECT_EQ(told, "");
+  ASSERT_EQ(menu.AddItem({.text = "a\nb\nlast"}), 0);
+  EXPECT_TRUE(told.ends_with("last")) << told;
 }
 
 TEST_F(WindowTest, LongChoicesHaveSmallerLettersAndMoreLinesInTheirCells) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "objects/text/text_scan.h"
+#include "platform/log.h"
 
 namespace vn {
 
@@ -164,6 +165,8 @@ std::string ChoiceMenu::fitText(std::string_view source) {
       if (size.width <= room.width && size.height <= most) return lines;
     }
   }
+  if (font_->MeasureString(text).size.height > std::max(room.height, usual))
+    logOnce("a choice has more lines than its cell: " + text);
   return font_->CutLines(text, room.width - smallest / 2);
 }
 
