@@ -412,6 +412,12 @@ TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
   const std::string choices = "ask()\nResetWindow(menu)\nretNvsExp = ask()";
   const std::string pageBehind = "ask()\nResetWindow(menu)\n" + page + "retNvsExp = 5";
   const std::string byKey = page + "while IsCancelPressed() == 0 { frame() }\n" + question;
+  const std::string later = page + "local until = GetTime() + 1000\nwhile GetTime() < until { frame() }\n" + question;
+  std::string manyPages;
+  for (int i = 0; i < 10; ++i) manyPages += page;
+  manyPages += "retNvsExp = ask()";
+  Presses steady;
+  for (uint32_t time = 0; time < 2800; time += 200) steady.push_back({time, kClick});
   struct Case {
     const std::string& script;
     Presses presses;
@@ -425,6 +431,8 @@ TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
       {behind, {{0, kHeld}}, -1},
       {behind, {{0, kReturn}, {150, kRight}, {300, kReturn}}, 0},
       {byKey, {{0, kReturn}, {100, kEscape}, {200, kReturn}}, 1},
+      {later, {{0, kClick}, {1330, kClick}}, 1},
+      {manyPages, steady, -9},
       {choice, {{0, kReturn}, {200, kReturn}}, -9},
       {choice, {{0, kClick}, {200, kClick}, {400, kClick}, {550, kClick}, {700, kClick}}, -9},
       {choice, {{0, kClick}, {1000, kClick}}, 0},  // the mouse has not moved
