@@ -456,55 +456,52 @@ TEST_F(UpdateTest, PagesKeepTheirPlaceInTheStory) {
     return all;
   };
   const auto go = [](const std::string& name) { return "[Jump _, \"" + name + "\"]\n"; };
-  const std::string end = "[PrintNumber gold]", shared = pages("共", 1, 10), toEnd = go("END"),
-                    count = "[script gold += 1]\n", call = "[Call _, \"PART\"]\n", leave = "[Return]\n";
-  const std::string hanako = pages("花", 1, 3) + shared + "花終。\n\n" + toEnd;
-  const auto day = [&](const std::string& weather) {
-    return "朝、目がさめた。\n\n顔をあらった。\n\n" + weather + "。\n\n家に帰った。\n\nおやすみ。\n\n" + toEnd;
+  const std::string end = "[PrintNumber gold]", shared = pages("共", 1, 10), count = "[script gold += 1]\n", call = "[Call _, \"PART\"]\n", leave = "[Return]\n";
+  const std::string station = "駅に着いた。\n\n" + pages("車", 1, 8) + end,
+                    mended = "駅についた。\n\n" + pages("車", 1, 8) + end,
+                    arrival = "駅についた。 車1。 車2。 車3。 車4。 車5。 車6。 車7。 車8。 8 ";
+  const auto route = [&](const std::string& who) { return who + "に会う。\n\n" + shared + who + "と帰る。\n\n"; };
+  const auto day = [&](const std::string& weather, const std::string& next) {
+    return "朝、目がさめた。\n\n顔をあらった。\n\n" + weather + "。\n\n家に帰った。\n\nおやすみ。\n\n" + go(next);
   };
   struct Case {
     Scenes before;
     const char* page;
     Scenes after;
-    const char* pages;
+    std::string pages;
   };
   const Case cases[] = {
       // Two scenes are joined, and a word of the second one's first page is mended.
-      {{{"A", count + pages("始", 1, 10) + go("B")}, {"B", "駅に着いた。\n\n列車が来た。" + end}},
+      {{{"A", "始。\n\n" + count + pages("始", 1, 9) + go("B")}, {"B", station}},
        "駅に着いた。",
-       {{"A", count + pages("始", 1, 10) + "駅についた。\n\n列車が来た。" + end}},
-       "駅についた。 列車が来た。8 "},
-      // Only what follows is left, elsewhere.
-      {{{"A", "駅に着いた。\n\n" + pages("車", 1, 8)}},
+       {{"A", "始。\n\n" + count + pages("始", 1, 9) + mended}},
+       arrival},
+      {{{"A", count + pages("始", 1, 10) + go("B")}, {"B", station}},
        "駅に着いた。",
-       {{"A", go("B")}, {"B", pages("車", 1, 8)}},
-       "車1。 車2。 車3。 車4。 車5。 車6。 車7。 車8。 "},
+       {{"A", count + pages("始", 1, 10) + mended}},
+       arrival},
       // One of two routes with the same pages gets a new sentence, and is split.
-      {{{"A", go("TARO")},
-        {"HANAKO", hanako},
-        {"TARO", pages("太", 1, 3) + shared + "太終。\n\n" + toEnd},
-        {"END", ""}},
+      {{{"A", go("TARO")}, {"HANAKO", route("花子")}, {"TARO", route("太郎")}},
        "共5。",
        {{"A", go("TARO")},
-        {"HANAKO", hanako},
-        {"TARO", pages("太", 1, 3) + pages("共", 1, 4) + "風がふく。\n\n" + pages("共", 5, 5) + go("REST")},
-        {"REST", pages("共", 6, 10) + "太終。\n\n" + toEnd},
-        {"END", ""}},
-       "共5。 共6。 共7。 共8。 共9。 共10。 太終。 "},
+        {"HANAKO", route("花子")},
+        {"TARO", "太郎に会う。\n\n" + pages("共", 1, 4) + "風がふく。\n\n共5。\n\n" + go("REST")},
+        {"REST", pages("共", 6, 10) + "太郎と帰る。"}},
+       "共5。 共6。 共7。 共8。 共9。 共10。 太郎と帰る。 "},
       // A new day before days that begin and end alike.
-      {{{"A", go("DAY2")},
-        {"DAY1", day("晴れた")},
-        {"DAY2", day("雨に降られた")},
-        {"DAY3", day("雪だった")},
+      {{{"A", go("DAY1")},
+        {"DAY1", day("晴れた", "DAY2")},
+        {"DAY2", day("雨に降られた", "DAY3")},
+        {"DAY3", day("雪だった", "END")},
         {"END", ""}},
        "雨に降られた。",
-       {{"A", go("DAY2")},
-        {"DAY1", day("くもりだった")},
-        {"DAY2", day("晴れた")},
-        {"DAY3", day("雨に降られた")},
-        {"DAY4", day("雪だった")},
+       {{"A", go("DAY1")},
+        {"DAY1", day("くもりだった", "DAY2")},
+        {"DAY2", day("晴れた", "DAY3")},
+        {"DAY3", day("雨に降られた", "DAY4")},
+        {"DAY4", day("雪だった", "END")},
         {"END", ""}},
-       "雨に降られた。 家に帰った。 おやすみ。 "},
+       "雨に降られた。 家に帰った。 おやすみ。 朝、目がさめた。 顔をあらった。 雪だった。 家に帰った。 おやすみ。 "},
       // Pages are called now, from a scene that is called itself; and the reverse.
       {{{"A", pages("頁", 1, 6) + end}},
        "頁3。",
