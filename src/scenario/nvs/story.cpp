@@ -13,7 +13,8 @@ namespace {
 
 // What a step is worth that the game has only once. Each time that it has it twice as often it is worth 2 less.
 constexpr int32_t kOnce = 16, kLeast = 2;
-// A new or missing step costs this, and so does another scene on the way; the page itself and the old name count by it.
+constexpr int32_t kOwn = 4;  // more, when it belongs to the page itself
+// A new or missing step costs this, and so does another scene on the way; the old name and label are worth as much.
 constexpr int32_t kChange = 8;
 constexpr int32_t kMany = 16;     // many new or missing steps together
 constexpr int32_t kReworded = 2;  // the same in other words
@@ -40,12 +41,16 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, con
   };
   for (size_t k = 0; k < old.size(); ++k) {
     const SceneStep step = old[k];
-    if (isLabel(step)) continue;
+    if (isLabel(step)) {
+      for (size_t i = 1; i < fits.size(); ++i)
+        if (row.steps[i - 1] == step) fits[i] = kChange;
+      continue;
+    }
     const int32_t isOwn = k + own >= old.size();
     const bool mayFollow = !close || k + 1 < old.size();
     const size_t count = std::max<size_t>(std::ranges::count(row.steps, step), 1);
     const int32_t doubled = static_cast<int32_t>(std::bit_width(count)) - 1;
-    const int32_t worth = std::max(kLeast, kOnce - 2 * doubled) + isOwn * kChange;
+    const int32_t worth = std::max(kLeast, kOnce - 2 * doubled) + isOwn * kOwn;
     int32_t before = 0;  // the last place's number without this step
     auto way = ways.begin();
     added[0] = kNever;
