@@ -12,7 +12,7 @@ namespace vn {
 namespace {
 
 // What a step is worth that the game has only once. Each time that it has it twice as often it is worth 2 less.
-constexpr int32_t kOnce = 16, kLeast = 2;
+constexpr int32_t kOnce = 16;
 constexpr int32_t kOwn = 4;  // more, when it belongs to the page itself
 // A new or missing step costs this, and so does another scene on the way; the old name and label are worth as much.
 constexpr int32_t kChange = 8;
@@ -50,7 +50,7 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, con
     const bool mayFollow = !close || k + 1 < old.size();
     const size_t count = std::max<size_t>(std::ranges::count(row.steps, step), 1);
     const int32_t doubled = static_cast<int32_t>(std::bit_width(count)) - 1;
-    const int32_t worth = std::max(kLeast, kOnce - 2 * doubled) + isOwn * kOwn;
+    const int32_t worth = std::max(0, kOnce - 2 * doubled) + isOwn * kOwn;
     int32_t before = 0;  // the last place's number without this step
     auto way = ways.begin();
     added[0] = kNever;
