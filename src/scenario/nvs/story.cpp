@@ -37,7 +37,7 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, con
   const auto lead = [&](const Way& way) {
     const int32_t cost = way.kind == Way::kAway || way.kind == Way::kReturn ? kChange : 0;
     if (way.kind == Way::kWithin) added[way.to] = std::max(added[way.to], added[way.from]);
-    fits[way.to] = std::max({fits[way.to], fits[way.from] - cost, added[way.to]});
+    fits[way.to] = std::max(fits[way.to], fits[way.from] - cost);
   };
   for (size_t k = 0; k < old.size(); ++k) {
     const SceneStep step = old[k];
