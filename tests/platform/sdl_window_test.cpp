@@ -19,7 +19,7 @@
 namespace vn {
 namespace {
 
-constexpr uint32_t kSky = 0x3060C0, kSun = 0xFFE010, kMarkedButton = 0x2F6FB2;
+constexpr uint32_t kSky = 0x3060C0, kSun = 0xFFE010, kPanel = 0xFBFBFC, kMarkedButton = 0x2F6FB2;
 constexpr Size kPicture{320, 240};
 
 struct Movie : MovingPicture {
@@ -75,7 +75,7 @@ class SdlWindowTest : public testing::Test {
   }
 
   // With a time of its own, so that it does not matter how busy the machine is. Without a key it is a click there.
-  void press(SDL_Scancode key, uint32_t at, Point place = {}) {
+  void press(SDL_Scancode key, uint32_t at, Point place = {}, bool held = false) {
     SDL_Event event{};
     const auto put = [&](uint32_t type) {
       event.type = type;
@@ -83,7 +83,8 @@ class SdlWindowTest : public testing::Test {
       SDL_PeepEvents(&event, 1, SDL_ADDEVENT, 0, 0);
     };
     if (key != SDL_SCANCODE_UNKNOWN) {
-      event.key = {.windowID = windowId(), .keysym = {.scancode = key, .sym = SDL_GetKeyFromScancode(key)}};
+      event.key = {
+          .windowID = windowId(), .repeat = held, .keysym = {.scancode = key, .sym = SDL_GetKeyFromScancode(key)}};
       put(SDL_KEYDOWN), put(SDL_KEYUP);
       return;
     }
@@ -96,7 +97,7 @@ class SdlWindowTest : public testing::Test {
   // The last dialog leaves the screen, so that the player knows the next one when it comes.
   void showPicture() {
     window().present(0);
-    ASSERT_TRUE(screen_.waitFor([&] { return screen_.find(kMarkedButton).empty(); }));
+    ASSERT_TRUE(screen_.waitFor([&] { return screen_.find(kPanel).empty(); }));
   }
 
   // The player comes to see the colour there: the window draws itself anew during its events.
@@ -430,6 +431,14 @@ TEST_F(SdlWindowTest, TheMenuBarAddsToTheWindowAndTellsWhatWasChosen) {
   EXPECT_EQ(next(WindowEvent::kMenu)->code, 5);
   screen_.act("key Alt key Right key Right key Down key Return");
   EXPECT_EQ(next(WindowEvent::kMenu)->code, 9);
+  // A double click on a title does not close it again.
+  const uint32_t before = SDL_GetTicks();
+  press(SDL_SCANCODE_F5, before);
+  for (const auto& [after, open] : {std::pair{0, true}, {100, true}, {500, false}}) {
+    press(SDL_SCANCODE_UNKNOWN, before + static_cast<uint32_t>(after), {120, 110});
+    window().takeEvents();
+    EXPECT_EQ(window().menuOpen(), open) << after;
+  }
 
   // Over the full screen it waits for the pointer at the top edge, and goes with it.
   const auto becomes = [&](bool open) {
@@ -496,6 +505,7 @@ TEST_F(SdlWindowTest, AQuestionBehindAPageIsAnsweredWhenItWasSeen) {
 }
 
 // As the second half of a double click, or a key that was struck twice, when something slow lies between two questions.
+// Nor does it help that another key has asked for the second one.
 TEST_F(SdlWindowTest, WhatWasPressedBeforeAQuestionIsNoAnswer) {
   openWithPicture({640, 480});
   BoxRequest request{.text = sjis("消しますか"), .buttons = Buttons::kYesNo};
@@ -503,7 +513,7 @@ TEST_F(SdlWindowTest, WhatWasPressedBeforeAQuestionIsNoAnswer) {
     std::thread player([&] {
       const Rect button = screen_.waitForColor(kMarkedButton);
       screen_.act("mousemove " + std::to_string((button.left + button.right) / 2) + ' ' +
-                  std::to_string(button.bottom - 6) + " sleep 0.3 " + press + " sleep 0.3 " + press);
+                  std::to_string(button.bottom - 6) + " sleep 0.3 " + press + " sleep 0.3 key F5 " + press);
     });
     EXPECT_TRUE(dialogs().box(request));
     player.join();
@@ -526,23 +536,55 @@ TEST_F(SdlWindowTest, OnlyAQuestionThatAKeyHasOpenedIsAnsweredAtOnce) {
   });
   EXPECT_FALSE(dialogs().box(request));
   player.join();
+  showPicture();
+  const Point place{(button.left + button.right) / 2, button.top + 4};
   request.movePointer = true;
   for (const bool byKey : {false, true}) {
     for (const SDL_Scancode key : {SDL_SCANCODE_UNKNOWN, SDL_SCANCODE_RETURN}) {
-      sleepFor(300);  // the last Escape has opened nothing
+      screen_.act("mousemove 700 90");  // to the cross
+      sleepFor(300);                    // the last Escape has opened nothing
       const uint32_t before = SDL_GetTicks();
       if (byKey) {
         press(SDL_SCANCODE_F5, before + 10'000);  // just now, however long the question takes to open
         ASSERT_TRUE(next(WindowEvent::kKeyDown));
       }
+      uint32_t at = before + 200;
       player = std::thread([&] {
-        EXPECT_TRUE(screen_.waitFor([&] { return dialogs().open(); }));
-        press(key, before + (byKey ? 10'000 : 200), {(button.left + button.right) / 2, button.top + 4});
+        screen_.waitForColor(kPanel);
+        if (byKey) at = SDL_GetTicks();
+        press(key, at, place);
         screen_.act("sleep 0.3 key Escape");
       });
       EXPECT_EQ(dialogs().box(request), byKey) << key;
       player.join();
+      showPicture();
     }
+  }
+}
+
+TEST_F(SdlWindowTest, TheGameGetsNothingOfWhatAnsweredAQuestion) {
+  openWithPicture({640, 480});
+  const uint32_t at = SDL_GetTicks() + 10'000;
+  std::thread player([&] {
+    screen_.waitForColor(kMarkedButton);
+    press(SDL_SCANCODE_RETURN, at);
+  });
+  BoxRequest request{.text = sjis("終了しますか"), .buttons = Buttons::kYesNo};
+  EXPECT_TRUE(dialogs().box(request));
+  player.join();
+  struct Press {
+    SDL_Scancode key;
+    uint32_t after;
+    bool held, gets;
+  };
+  for (const auto& [key, after, held, gets] : {Press{SDL_SCANCODE_SPACE, 100, false, false},
+                                               {SDL_SCANCODE_KP_ENTER, 200, false, false},
+                                               {SDL_SCANCODE_RETURN, 500, true, false},
+                                               {SDL_SCANCODE_RETURN, 600, false, true}}) {
+    press(key, at + after, {}, held);
+    const std::vector<WindowEvent> events = window().takeEvents();
+    const auto pressed = [](const WindowEvent& event) { return event.kind == WindowEvent::kKeyDown; };
+    EXPECT_EQ(std::ranges::any_of(events, pressed), gets) << after;
   }
 }
 
@@ -634,7 +676,7 @@ TEST_F(SdlWindowTest, DialogsTakeWhatIsBeingComposed) {
     Typing::compose("みさき");
     const std::string middle =
         std::to_string((button.left + button.right) / 2) + ' ' + std::to_string(button.bottom - 6);
-    screen_.act("mousemove " + middle + " click 1");
+    screen_.act("mousemove " + middle + " sleep 0.3 click 1");
   });
   TextRequest request;
   EXPECT_TRUE(dialogs().text(request));
@@ -681,6 +723,26 @@ TEST_F(SdlWindowTest, SheetsAreWorkedByTheKeyboardAlone) {
   EXPECT_TRUE(skip);
   EXPECT_EQ(mode, 0);
   EXPECT_EQ(key, 45);
+}
+
+TEST_F(SdlWindowTest, AHeldKeyPressesAButtonOnceAndClosesNothing) {
+  openWithPicture({640, 480});
+  int pressed = 0;
+  std::thread player([&] {
+    screen_.waitForColor(kMarkedButton);
+    const uint32_t at = SDL_GetTicks() + 10'000;
+    for (const SDL_Scancode key : {SDL_SCANCODE_RETURN, SDL_SCANCODE_SPACE}) {
+      press(key, at);
+      for (const uint32_t after : {500, 530}) press(key, at + after, {}, true);
+    }
+    press(SDL_SCANCODE_ESCAPE, at + 1000, {}, true);
+    press(SDL_SCANCODE_RETURN, at + 2000);
+    press(SDL_SCANCODE_ESCAPE, at + 3000);
+  });
+  dialogs().sheet(sjis("設定"), "settings", PointerGoes::kNowhere,
+                  [&](Sheet& sheet) { pressed += sheet.button(sjis("試聴")); });
+  player.join();
+  EXPECT_EQ(pressed, 3);
 }
 
 TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) {
@@ -832,7 +894,7 @@ TEST_F(SdlWindowTest, AnotherThreadIsServedDuringDialogsAndRefusedAfterClosing) 
       std::thread::id ran = self;
       EXPECT_TRUE(window().callOnWindowThread([&] { ran = std::this_thread::get_id(); }));
       EXPECT_NE(ran, self);
-      screen_.act("key Return");
+      screen_.act("sleep 0.3 key Return");
     });
     EXPECT_TRUE(dialogs().box(request));
     other.join();

@@ -47,14 +47,11 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
   SDL_AddEventWatch(expectText, this);
   begun_ = true;
   describe();
-  std::optional<Point> led;
   if (pointer) {
     const ImVec2 place = pointer();
-    led = {static_cast<int32_t>(place.x), static_cast<int32_t>(place.y)};
-    SDL_WarpMouseInWindow(screen_->window(), led->x, led->y);
+    SDL_WarpMouseInWindow(screen_->window(), static_cast<int>(place.x), static_cast<int>(place.y));
   }
-  SDL_PumpEvents();
-  window_.modalShown(led);
+  window_.modalShown();
   while (!answered()) {
     // Only here, since it forgets texts that have come and wait for their turn.
     if (!ui_.wantsText() && SDL_IsTextInputActive()) SDL_StopTextInput();

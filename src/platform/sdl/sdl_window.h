@@ -9,7 +9,7 @@
 #include <mutex>
 
 #include "platform/common/window_calls.h"
-#include "platform/press_series.h"
+#include "platform/common/window_presses.h"
 #include "platform/sdl/composed_text.h"
 #include "platform/sdl/cursors.h"
 #include "platform/sdl/menu.h"
@@ -91,7 +91,7 @@ class SdlWindow final : public Window {
   bool sessionEnded() const { return sessionEnded_; }
   void beginModal(Modal& modal);
   void endModal(Modal& modal);
-  void modalShown(std::optional<Point> pointer);  // and where it was led to
+  void modalShown();
   void redraw() { stale_ = true; }
   std::function<bool()> closing;  // as Dialogs::setClosing
   void askToClose();              // when the player wants it: an open dialog looks after each pump
@@ -168,9 +168,7 @@ class SdlWindow final : public Window {
   std::optional<uint32_t> topSince_;  // the pointer rests at the top edge of the full screen
   uint32_t lastPresent_ = 0;
   ComposedText composed_;
-  PressSeries presses_, otherKeys_;
-  bool changed_ = false;  // the menu or a dialog has come or gone since the first of these presses
-  uint32_t modalShownAt_ = 0;
+  WindowPresses presses_;
   bool textInput_ = false;
   Rect caret_;
   std::bitset<256> heldKeys_;

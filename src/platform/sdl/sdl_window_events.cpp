@@ -54,11 +54,14 @@ bool takesKeyboard(const SDL_Event& event) {
   return key == SDL_SCANCODE_TAB || key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER;
 }
 
-// A click, or a key that presses a button.
-bool answers(const SDL_Event& event) {
-  if (event.type != SDL_KEYDOWN) return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_JOYBUTTONDOWN;
-  const SDL_Scancode key = event.key.keysym.scancode;
+bool pressesButtons(SDL_Scancode key) {
   return key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER || key == SDL_SCANCODE_SPACE;
+}
+
+Point mouseInWindow() {
+  Point at;
+  SDL_GetMouseState(&at.x, &at.y);
+  return at;
 }
 
 int32_t buttonCode(uint8_t button) {
@@ -173,34 +176,19 @@ void SdlWindow::writeComposed() {
   }
 }
 
-// Not what belongs to presses that have begun before the menu or a dialog came or went. In dialogs a key that is held
-// presses nothing more.
 bool SdlWindow::isMeant(const SDL_Event& event) {
-  const uint32_t at = event.common.timestamp;
-  if (!answers(event)) {
-    if (event.type != SDL_KEYDOWN) return true;
-    otherKeys_.meet(at, {});
-    presses_.end();
+  const bool key = event.type == SDL_KEYDOWN;
+  if (!key && event.type != SDL_MOUSEBUTTONDOWN) return true;
+  if (key && !pressesButtons(event.key.keysym.scancode)) {
+    presses_.pressOtherKey(event.key.timestamp);
     return true;
   }
-  const bool held = event.type == SDL_KEYDOWN && event.key.repeat != 0;
-  Point pointer;
-  SDL_GetMouseState(&pointer.x, &pointer.y);
-  if (event.type == SDL_MOUSEBUTTONDOWN) pointer = {event.button.x, event.button.y};
-  const bool early = !modals_.empty() && SDL_TICKS_PASSED(modalShownAt_, at);  // the program was busy
-  if (!held && !early && presses_.begins(at, pointer)) {
-    presses_.begin(at);
-    changed_ = false;
-  }
-  presses_.goOn(at, pointer);
-  return !changed_ && (!held || modals_.empty());
+  return presses_.isMeant(event.common.timestamp, mouseInWindow(), key && event.key.repeat != 0);
 }
 
-// The first half of a double click may have been for the cross in the desktop's frame; what a key has opened was not
-// opened by that.
-void SdlWindow::modalShown(std::optional<Point> pointer) {
-  modalShownAt_ = SDL_GetTicks();
-  if (pointer && otherKeys_.begins(modalShownAt_, {})) presses_.meet(modalShownAt_, *pointer);
+void SdlWindow::modalShown() {
+  SDL_PumpEvents();  // what was pressed until now gets its time
+  presses_.showDialog(SDL_GetTicks(), mouseInWindow());
 }
 
 void SdlWindow::dispatch(const SDL_Event& event) {
@@ -387,8 +375,7 @@ void SdlWindow::followMenu() {
   if (!menu_ || !screen_) return;
   if (const std::optional<int32_t> chosen = menu_->takeChosen()) push({WindowEvent::kMenu, *chosen});
   const bool full = fullScreen();
-  Point at;
-  SDL_GetMouseState(&at.x, &at.y);
+  const Point at = mouseInWindow();
   // It goes as it came: with the keys, or with the pointer.
   if (full && menu_->barShown() && !menu_->open() && (barByKey_ || at.y >= menu_->barHeight())) menu_->showBar(false);
   if (!menu_->barShown()) barByKey_ = false;
@@ -405,7 +392,7 @@ void SdlWindow::followMenu() {
     if (modals_.empty()) above ? cursors_.lend(Cursor::kArrow) : cursors_.takeBack();
   }
   if (!changed) return;
-  changed_ = true;
+  presses_.change();
   if (open) releaseInput();
   movedTo(at);
 }
@@ -514,21 +501,18 @@ void SdlWindow::beginModal(Modal& modal) {
   followMenu();
   releaseInput();
   modals_.push_back(&modal);
-  changed_ = true;
   cursors_.lend(Cursor::kArrow);
   followPointer();
 }
 
 void SdlWindow::followPointer() {
   if (!screen_ || SDL_GetMouseFocus() != screen_->window()) return;
-  Point at;
-  SDL_GetMouseState(&at.x, &at.y);
-  movedTo(at);
+  movedTo(mouseInWindow());
 }
 
 void SdlWindow::endModal(Modal& modal) {
   std::erase(modals_, &modal);
-  changed_ = true;
+  presses_.change();
   stale_ = true;
   if (!modals_.empty()) return;
   cursors_.takeBack();
