@@ -183,7 +183,8 @@ bool SdlWindow::isMeant(const SDL_Event& event) {
     presses_.pressOtherKey(event.key.timestamp);
     return true;
   }
-  return presses_.isMeant(event.common.timestamp, mouseInWindow(), key && event.key.repeat != 0);
+  const Point pointer = key ? mouseInWindow() : Point{event.button.x, event.button.y};
+  return presses_.isMeant(event.common.timestamp, pointer, key && event.key.repeat != 0);
 }
 
 void SdlWindow::modalShown() {
