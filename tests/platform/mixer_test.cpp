@@ -2,7 +2,9 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -412,6 +414,85 @@ TEST(SdlMixerTest, FindsADeviceThatComesLater) {
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   while (!mixer->hasDevice()) sleepFor(10);
   unsetenv("SDL_AUDIODRIVER");
+}
+
+TEST(SdlMixerTest, KeepsADeviceThatIsNotListed) {
+  if (sdlIsLayer()) GTEST_SKIP() << "this SDL lists what it plays on";
+  const TemporaryFolder folder;
+  setenv("ALSA_CONFIG_PATH", folder.make("alsa.conf", "pcm.!default { type null }").c_str(), 1);
+  setenv("SDL_AUDIODRIVER", "alsa", 1);
+  const auto mixer = makeSdlMixer();
+  EXPECT_TRUE(mixer->open({}));
+  sleepFor(300);
+  EXPECT_TRUE(mixer->hasDevice());
+  unsetenv("SDL_AUDIODRIVER");
+  unsetenv("ALSA_CONFIG_PATH");
+}
+
+// A place for a sound server of the test's own.
+class SoundServerTest : public testing::Test {
+ protected:
+  SoundServerTest() {
+    unsetenv("SDL_AUDIODRIVER");
+    setenv("PULSE_SERVER", ("unix:" + socket_).c_str(), 1);
+    setenv("PULSE_COOKIE", (folder_.path() + "/cookie").c_str(), 1);
+  }
+  ~SoundServerTest() override {
+    unsetenv("PULSE_SERVER");
+    unsetenv("PULSE_COOKIE");
+  }
+  static bool run(const std::string& command) { return std::system((command + " >/dev/null 2>&1").c_str()) == 0; }
+
+  const TemporaryFolder folder_;
+  const std::string socket_ = folder_.path() + "/socket", heard_ = folder_.path() + "/heard";
+};
+
+TEST_F(SoundServerTest, PlaysOnWhenOutputsComeAndGo) {
+  if (!run("command -v pulseaudio && command -v pactl")) GTEST_SKIP() << "needs pulseaudio";
+  const std::string protocol = "module-native-protocol-unix auth-anonymous=1 auth-cookie-enabled=0 socket=" + socket_;
+  ASSERT_TRUE(run("PULSE_RUNTIME_PATH=" + folder_.path() +
+                  " pulseaudio -n --daemonize --use-pid-file=no --exit-idle-time=60 -L module-null-source -L '" +
+                  protocol + "'"));
+  const auto mixer = makeSdlMixer();
+  EXPECT_FALSE(mixer->open({}));
+  const auto voice = mixer->createVoice(counting(4410), true);
+  for (int time = 0; time < 2; ++time) {
+    ASSERT_TRUE(run("pactl load-module module-pipe-sink format=s16le rate=44100 channels=2 file=" + heard_));
+    const int pipe = ::open(heard_.c_str(), O_RDONLY);
+    while (!mixer->hasDevice()) sleepFor(10);
+    EXPECT_EQ(mixer->devices().size(), 1u);
+    // A busy machine may leave gaps, but loses nothing.
+    voice->play(false);
+    for (int16_t frame[2], next = 1; next <= 4410;) {
+      ASSERT_EQ(::read(pipe, frame, sizeof frame), 4);
+      if (frame[0] == 0) continue;
+      ASSERT_EQ(frame[0], next++);
+    }
+    ASSERT_TRUE(run("pactl unload-module module-pipe-sink"));
+    ::close(pipe);
+    while (mixer->hasDevice()) sleepFor(10);
+    voice->play(false);
+    while (voice->playing()) sleepFor(10);
+  }
+  EXPECT_TRUE(run("pactl exit"));
+}
+
+TEST_F(SoundServerTest, NobodyWaitsForOneThatHangs) {
+  const int server = ::socket(AF_UNIX, SOCK_STREAM, 0);
+  sockaddr_un address{AF_UNIX, {}};
+  socket_.copy(address.sun_path, sizeof address.sun_path - 1);
+  ASSERT_EQ(bind(server, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+  ASSERT_EQ(listen(server, 5), 0);
+  const uint32_t start = now();
+  {
+    const auto mixer = makeSdlMixer();
+    EXPECT_FALSE(mixer->open({}));
+    const auto voice = mixer->createVoice(counting(4410), true);
+    voice->play(false);
+    while (voice->playing()) sleepFor(10);
+  }
+  EXPECT_LT(now() - start, 20000u) << "the server's own library waits for half a minute";
+  ::close(server);
 }
 
 }  // namespace

@@ -5,8 +5,13 @@
 #include <SDL.h>
 
 #include <cstdint>
+#include <functional>
+#include <optional>
 #include <string>
 #include <vector>
+
+#include "platform/mixer.h"
+#include "platform/threads.h"
 
 namespace vn {
 
@@ -59,7 +64,13 @@ void activateWindow(SDL_Window* window);
 void keepWindowAbove(SDL_Window* window, bool on);  // all others, also in full screen, where SDL refuses
 std::vector<std::string> desktopWindowTitles();     // code page 932
 
-// There is a sound server, but nothing on which it could play. SDL must not begin its sound then: it crashes.
-bool soundServerIsDeaf();
+// Mixes the next frames, which will be heard when `queued` earlier ones have been.
+using SoundPull = std::function<void(int16_t* stereo, uint32_t frames, uint32_t queued)>;
+// Plays through the sound server that the desktop's programs share, until that has no output any more, or has gone, or
+// `leaving` is set. False when there is no server. Where there is one SDL's sound must not begin: it crashes when the
+// last output goes.
+bool playOnSoundServer(const SoundPull& pull, Event& leaving);
+std::optional<std::vector<SoundDeviceFacts>> soundServerOutputs();  // nothing when there is no server
+constexpr const char* kSoundServerDriver = "pulseaudio";            // as SDL calls it
 
 }  // namespace vn

@@ -1,4 +1,5 @@
-// Sound through SDL. Without a sound device the clock pulls, and sounds play in silence.
+// Sound through the desktop's sound server, or through SDL where there is none. Without a sound device the clock pulls,
+// and sounds play in silence.
 #pragma once
 
 #include <memory>

@@ -1,29 +1,89 @@
+#include <SDL.h>
 #include <pulse/pulseaudio.h>
 
+#include "platform/common/sample_player.h"
+#include "platform/encoding.h"
 #include "platform/host/desktop.h"
 
 namespace vn {
 
-bool soundServerIsDeaf() {
-  bool deaf = false;
+namespace {
+
+// A server that hangs keeps nobody waiting for longer than `kPatience`.
+struct Connection {
+  Connection() { pa_context_connect(context, nullptr, PA_CONTEXT_NOFLAGS, nullptr); }
+  ~Connection() {
+    pa_context_disconnect(context);
+    pa_context_unref(context);
+    pa_mainloop_free(loop);
+  }
+  // Lets the server's news in. False when there will be no more.
+  bool goOn() {
+    pa_mainloop_prepare(loop, 100'000);  // microseconds
+    pa_mainloop_poll(loop);
+    pa_mainloop_dispatch(loop);
+    return good() && now() - answered < kPatience;
+  }
+  bool good() const { return PA_CONTEXT_IS_GOOD(pa_context_get_state(context)); }
+  bool ready() const { return pa_context_get_state(context) == PA_CONTEXT_READY; }
+
+  static constexpr uint32_t kPatience = 5000;  // milliseconds: an output that wakes up may take two seconds
+
   pa_mainloop* const loop = pa_mainloop_new();
   pa_context* const context = pa_context_new(pa_mainloop_get_api(loop), "stagerun");
-  pa_context_set_state_callback(
-      context,
-      [](pa_context* context, void* deaf) {
-        if (pa_context_get_state(context) != PA_CONTEXT_READY) return;
-        const auto answer = [](pa_context* context, const pa_server_info* server, void* deaf) {
-          *static_cast<bool*>(deaf) = server && !server->default_sink_name;
-          pa_context_disconnect(context);
-        };
-        if (pa_operation* const asked = pa_context_get_server_info(context, answer, deaf)) pa_operation_unref(asked);
-      },
-      &deaf);
-  pa_context_connect(context, nullptr, PA_CONTEXT_NOFLAGS, nullptr);
-  while (PA_CONTEXT_IS_GOOD(pa_context_get_state(context)) && pa_mainloop_iterate(loop, 1, nullptr) >= 0) continue;
-  pa_context_unref(context);
-  pa_mainloop_free(loop);
-  return deaf;
+  uint32_t answered = now();
+};
+
+}  // namespace
+
+bool playOnSoundServer(const SoundPull& pull, Event& leaving) {
+  constexpr pa_sample_spec kForm{PA_SAMPLE_S16NE, kMixerRate, 2};
+  constexpr uint32_t kFrameBytes = 4, kAny = UINT32_MAX;
+  // What waits to be heard, the output's own buffer included: 35 ms are safe on a busy machine, and soon enough for a
+  // click's sound. Half of it is left when the server asks for more.
+  constexpr uint32_t kWaiting = 1536, kAtOnce = 256;  // frames
+  constexpr pa_buffer_attr kBuffer{kAny, kWaiting * kFrameBytes, kAny, kAtOnce * kFrameBytes, kAny};
+
+  Connection server;
+  pa_stream* stream = nullptr;
+  while (server.goOn() && !leaving.wait(0)) {
+    if (!stream && server.ready()) {
+      SDL_SetThreadPriority(SDL_THREAD_PRIORITY_TIME_CRITICAL);
+      stream = pa_stream_new(server.context, "Sound", &kForm, nullptr);
+      pa_stream_connect_playback(stream, nullptr, &kBuffer, PA_STREAM_ADJUST_LATENCY, nullptr, nullptr);
+    }
+    if (!stream) continue;
+    if (!PA_STREAM_IS_GOOD(pa_stream_get_state(stream))) break;  // the last output has gone
+    if (pa_stream_get_state(stream) != PA_STREAM_READY) continue;
+    for (size_t bytes; (bytes = pa_stream_writable_size(stream)) > 0;) {
+      void* samples;
+      pa_stream_begin_write(stream, &samples, &bytes);
+      // The server's own figure wavers too much for movies to go by it.
+      pull(static_cast<int16_t*>(samples), static_cast<uint32_t>(bytes / kFrameBytes), kWaiting / 2);
+      pa_stream_write(stream, samples, bytes, nullptr, 0, PA_SEEK_RELATIVE);
+      server.answered = now();
+    }
+  }
+  const bool served = stream || server.good();
+  if (stream) pa_stream_unref(stream);
+  return served;
+}
+
+std::optional<std::vector<SoundDeviceFacts>> soundServerOutputs() {
+  using Outputs = std::vector<SoundDeviceFacts>;
+  Outputs outputs;
+  const auto add = [](pa_context*, const pa_sink_info* output, int, void* outputs) {
+    if (!output) return;  // the list's end
+    static_cast<Outputs*>(outputs)->push_back({fromUtf8(output->description), kSoundServerDriver});
+  };
+  Connection server;
+  pa_operation* asked = nullptr;
+  while (server.goOn() && (!asked || pa_operation_get_state(asked) == PA_OPERATION_RUNNING)) {
+    if (!asked && server.ready()) asked = pa_context_get_sink_info_list(server.context, add, &outputs);
+  }
+  if (!asked && !server.good()) return std::nullopt;
+  if (asked) pa_operation_unref(asked);
+  return outputs;
 }
 
 }  // namespace vn
