@@ -96,6 +96,21 @@ int UiContainer::RestoreChildren() {
   return 0;
 }
 
+UiContainer::Present UiContainer::GetPresent() const {
+  Present now{{children_.begin(), children_.end()}, saved_.size()};
+  for (const std::vector<UiObject*>& screen : saved_)
+    now.children.insert(now.children.end(), screen.begin(), screen.end());
+  return now;
+}
+
+void UiContainer::ReturnTo(const Present& then) {
+  while (saved_.size() > then.saved) RestoreChildren();
+  for (UiObject* child : std::vector(children_)) {
+    const auto isChild = [&](const Weak<UiObject>& each) { return each == child; };
+    if (has(child) && std::ranges::none_of(then.children, isChild)) RemoveChild(child);
+  }
+}
+
 int UiContainer::SetFocus(UiObject* object) {
   if (children_.empty()) return 1;
   if (object && !has(object)) return 2;

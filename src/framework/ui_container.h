@@ -43,6 +43,13 @@ class UiContainer {
   int RestoreChildren();                               // unlinks the present ones
   void PutAside();                                     // also where there are no children: RestoreChildren ends it
   size_t savedCount() const { return saved_.size(); }  // how many screens wait
+  // Whoever is here now, or waits; and brings back the screen where only they were.
+  struct Present {
+    std::vector<Weak<UiObject>> children;
+    size_t saved;
+  };
+  Present GetPresent() const;
+  void ReturnTo(const Present& then);
 
   // --- Focus.
   int SetFocus(UiObject* object);  // null: nobody. 0; 1 no children; 2 not a child here; 3 disabled or hidden

@@ -232,21 +232,19 @@ TEST_F(MessageAmongControls, KeysThatControlsTakeTurnNoPage) {
   play();
 }
 
-// Scripts that turn their pages by themselves may be left in the middle of one, and with a screen over another.
+// Scripts that turn their pages by themselves may be left in the middle of one.
 TEST_F(ScreenOfControls, KeysPressWhatIsLitOnTheTitleAfterAMessage) {
   game.add("MAIN", R"(
     shared starts
-    local screen = CreateOverlayCanvas(1280, 720, 32, 2)
     starts += 1
-    SetScreenImage(screen)
-    SetControlCanvas(screen)
-    RestoreControls()
-    add()
     if starts == 1 {
-      SetObjectOwner(1)
-      SetControlSetting(1)
-      SaveControls()
-      add()
+      local screen = CreateOverlayCanvas(1280, 720, 32, 2)
+      local button
+      SetScreenImage(screen)
+      SetControlCanvas(screen)
+      button = CreatePushButton(0, 0, 90, 40, 0, -1, -1, 0)
+      SetControlId(button, 7)
+      AddControl(button, -1)
       SetupTextDrawer(screen, 0, 10, 100, CreateGlyphFont("ＭＳ ゴシック", 24), 255, 0, 0)
       SetMessageText(message("あ$い"))
       DrawMessageToPageEnd()
@@ -256,16 +254,9 @@ TEST_F(ScreenOfControls, KeysPressWhatIsLitOnTheTitleAfterAMessage) {
         if IsDecidePressed() { DrawMessageToPageEnd() }
       }
     }
-    DeleteGraphicObjectsByOwner(1, 0)
-    DestroyObjectsByOwner(1, 1)
     while 1 {
       yield
-      if GetWidth(screen) { ProcessControlInput() }
-    }
-    function add() {
-      local button = CreatePushButton(0, 0, 90, 40, 0, -1, -1, 0)
-      SetControlId(button, starts)
-      AddControl(button, -1)
+      ProcessControlInput()
     }
   )");
   const auto expectPressed = [this](int32_t id) {
@@ -275,7 +266,7 @@ TEST_F(ScreenOfControls, KeysPressWhatIsLitOnTheTitleAfterAMessage) {
   then([this] { game.move({20, 20}); });
   expectPressed(-1);
   then([this] { EXPECT_EQ(game.game->RestartMain(false), 0); });
-  expectPressed(2);
+  expectPressed(7);
   then([this] { game.game->stop.Quit(); });
   game.play();
 }

@@ -161,6 +161,30 @@ TEST_F(ScreensTest, ANoticeDoesNotFollowThePlayerToTheTitle) {
   EXPECT_FALSE(game.game->messageBox.RunningNotice());
 }
 
+// Its buttons may stand, be hidden, or be put aside meanwhile; nothing of the screens over the story is left to click.
+TEST(TitleTest, KeepsItsButtonsWhenThePlayerComesBack) {
+  const std::string add = R"(
+    local button
+    SetControlCanvas(GetScreenImage())
+    button = CreatePushButton(0, 0, 90, 40, 0, -1, -1, 0)
+    AddControl(button, -1)
+    SetControlId(button, )";
+  for (const char* before : {"", "SetControlVisible(button, 0)", "SaveControls()"}) {
+    for (const char* screen : {"", "SaveControls()", "RestoreControls()"}) {
+      SceneReader game;
+      game.add("MAP", screen + add + "8)\nwhile 1 { yield }");
+      game.scene("A", "[script call \"MAP\"]");
+      game.add("MAIN", "SetScreenImage(CreateOverlayCanvas(1280, 720, 32, 1))" + add + "7)\n" + before +
+                           "\nNvsStartFrame(0, 0, 0)\nNvsRunScript(0, \"A\")\nEndNvsFrame()\nRestoreControls()\nyield");
+      game.at(400, [&] { game.stop.ReturnToTitle(); });
+      game.play();
+      const std::vector<UiObject*>& left = game.game->controls.children();
+      ASSERT_EQ(left.size(), 1u) << before << screen << game.log;
+      EXPECT_EQ(left[0]->GetId(), 7) << before << screen;
+    }
+  }
+}
+
 // --- Quick saves and loads.
 
 constexpr const char* kMain = R"(

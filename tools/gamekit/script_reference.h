@@ -40,7 +40,7 @@ like work on whole numbers. -7 / 3 is -2, -7 % 3 -1 and -7 mod 3 2.
 Two variables are always there. retNvsExp tells how the scene of NvsRunScript has ended: 0 at its end, 1 the player
 begins again, 2 he has loaded a save and 3 he goes back to the last choice, 4 it has paused, -1 he ends the program,
 -4 it could not go on, and the log tells why. ScriptBootFlg is 0 when the program has started, and something else when
-MAIN begins anew because the player has gone to the title: then no controls are left, but variables and pictures are.
+MAIN begins anew because the player has gone to the title: the story's controls have gone, all else is as it was.
 
 What an update of the game may change: nearly everything that is said and done. A save goes on at its page, whatever was
 written, put in or taken out around it, or with what followed when it is gone; scenes and labels may get other names.

@@ -54,7 +54,7 @@ int32_t CmdEndNvsFrame(Game& game, const Args&) {
 
 // Mode, name. With a negative mode the scene goes on where it has paused.
 int32_t NvsRunScript(Game& game, const Args& args) {
-  constexpr int kLoaded = 2, kPaused = 4;
+  constexpr int kTitle = 1, kLoaded = 2, kPaused = 4;
   if (busy(game)) return 1;
   if (!game.scene) {
     ShowSceneError(game, sjis("NVSフレームが初期化されていません。"));
@@ -67,6 +67,7 @@ int32_t NvsRunScript(Game& game, const Args& args) {
     ShowSceneError(game, sjis("NVSスクリプト「") + std::string(args.text(1)) + sjis("」のロードに失敗。"));
     return 2;
   }
+  const UiContainer::Present before = game.controls.GetPresent();
   const int result = scene.Run(resume);
   if (result == kSceneNotOpen) {
     logError("There is no scene to go on with: NvsStartFrame comes before LoadSlot, and NvsRunScript behind both");
@@ -84,6 +85,8 @@ int32_t NvsRunScript(Game& game, const Args& args) {
     scene.transitions.RedrawScreen();
   }
   scene.EndScene();
+  // Nothing of the story is left to click when the player has gone to the title.
+  if (result == kTitle || result == kSceneUnwinds) game.controls.ReturnTo(before);
   return 0;
 }
 

@@ -76,11 +76,8 @@ int Game::RestartMain(bool positive) {
   scripts.ResetRun(positive ? restartEntry : -restartEntry);
   if (scripts.LoadScriptFile("MAIN") != 0) return 1;
   timing.EndOverrides();
-  // The screens that were open have gone: nothing of them is clicked, and what is made from now on is not theirs.
+  // The screens that were open have gone: what is made from now on is not theirs.
   screenInput.messages.Forget();
-  while (controls.RestoreChildren() == 0) {
-  }
-  controls.RemoveAllChildren();
   screen.objectOwner = screen.spriteOwner = 0;
   widgets.tag = 0;
   return 0;

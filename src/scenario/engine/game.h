@@ -85,8 +85,8 @@ struct Game : GameServices, ScriptHost {
   ~Game() override;
   Game(const Game&) = delete;
 
-  // Begins "MAIN" anew, with an empty screen. Scripts see in "ScriptBootFlg" the restart entry, negated unless
-  // `positive`. 1 when there is no such script.
+  // Begins "MAIN" anew. Scripts see in "ScriptBootFlg" the restart entry, negated unless `positive`. 1 when there is no
+  // such script.
   int RestartMain(bool positive);
 
   // All that outlives a single game: the scripts' system data, and which texts were read. The codes of
