@@ -333,8 +333,8 @@ TEST(TextButtons, HaveLettersAlsoWithoutAFont) {
 // --- What the player has not seen yet he neither answers nor skips.
 
 struct BehindAPage : ScreenOfControls {
-  using Presses = std::vector<std::pair<uint32_t, int32_t>>;  // milliseconds behind the first one, and the key
-  static constexpr int32_t kClick = 0, kHeld = -1;            // or these, where the pointer is led; Return is held
+  using Presses = std::vector<std::pair<uint32_t, int32_t>>;     // milliseconds behind the first one, and the key
+  static constexpr int32_t kClick = 0, kHeld = -1, kWheel = -2;  // or these, where the pointer is led; Return is held
 
   BehindAPage() {
     game.settings.config.unreadAtOnce = 1;
@@ -380,6 +380,7 @@ struct BehindAPage : ScreenOfControls {
     game.move({640, 230});  // where the first choice will be
     const auto press = [this](int32_t key) {
       if (key == kHeld) return game.hold(kReturn);
+      if (key == kWheel) return game.wheel(-1);
       if (key != kClick) return game.tap(key);
       game.move(game.pointer.position());
       game.click();
@@ -455,10 +456,18 @@ TEST_F(BehindAPage, NothingIsSkippedByMistake) {
 // One press ends one of them. Scripts that only let a frame pass, or ask for others, have had none; and who has called
 // one that waits may ask which key it was.
 TEST_F(BehindAPage, EachPressIsForOneScript) {
-  const std::string pressed = "(IsDecidePressed() or IsLeftClicked())";
+  const std::string pressed = "(IsDecidePressed() or IsLeftClicked() or IsWheelDown())";
   game.add("OPENING", "answer = 0\nwhile answer < 60 and not " + pressed + " {\n answer += 1\n yield\n}");
   game.add("FRAME", "yield").add("ASK", "answer = " + pressed).add("UPDATE", "yield\nanswer = " + pressed);
-  game.add("LAST", "call \"OPENING\"\nretNvsExp = answer");
+  game.add("LAST", "call \"OPENING\"\nretNvsExp = answer").add("STEP", "yield\nyield");
+  game.add("AREA", R"(
+    local area = CreateHotSpot(600, 200, 80, 50)
+    SetControlId(area, 1)
+    AddControl(area, -1)
+    while GetControlEvent() < 0 {
+      yield
+      ProcessControlInput()
+    })");
   game.scene("TWO", "[script call \"OPENING\"][script call \"OPENING\"]");
   const std::pair<const char*, int32_t> cases[] = {
       {"call \"OPENING\"\ncall \"OPENING\"\nretNvsExp = answer", 60},
@@ -471,9 +480,16 @@ TEST_F(BehindAPage, EachPressIsForOneScript) {
       {"while not (IsDecidePressed() or IsLeftClicked()) { call \"UPDATE\" }\nretNvsExp = 1", 1},
       {"answer = 0\nwhile answer == 0 {\n call \"UPDATE\"\n call \"ASK\"\n}\nretNvsExp = 1", 1},
       {"while not (IsDecidePressed() or IsLeftClicked()) { yield }\njump \"LAST\"", 60},
+      {"call \"AREA\"\ncall \"OPENING\"\nretNvsExp = answer", 60},
   };
   for (const auto& [script, answer] : cases)
     for (const int32_t key : {kReturn, kClick}) EXPECT_EQ(play(script, {{0, key}}), answer) << script << key;
+  EXPECT_EQ(play(cases[0].first, {{0, kWheel}}), 60);
+
+  // Who has asked for nothing has had nothing. Some of these presses come in the last frame of a step.
+  const std::string steps = "answer = 0\nwhile answer == 0 {\n call \"STEP\"\n call \"ASK\"\n}\nretNvsExp = 1";
+  for (const int32_t key : {kReturn, kClick})
+    EXPECT_EQ(play(steps, {{0, key}, {50, key}, {100, key}, {150, key}}), 1) << key;
 }
 
 }  // namespace

@@ -116,14 +116,20 @@ bool ScreenInput::TakeAny() {
 
 int32_t ScreenInput::ProcessControls() { return process(looks_ || messages.waiting()); }
 
-bool ScreenInput::IsPressed(int32_t action) const {
-  const KeyBindingTable& keys = *controls_.GetKeyBindings();
-  const bool byControl = action == kActionDecide && keyTaken_ && controls_.pressesHovered();
-  return keys.IsTriggered(action) && !byControl && isFree(keys.IsRepeated(action));
+bool ScreenInput::Tell(bool pressed, bool repeated) {
+  const bool free = pressed && !spent_ && !(repeated && presses_.turnsPages());
+  told_ |= free;
+  return free;
 }
 
-bool ScreenInput::IsPressed(const InputDevice& device, int32_t code) const {
-  return device.IsPressed(code) && isFree(device.IsRepeat(code));
+bool ScreenInput::IsPressed(int32_t action) {
+  const KeyBindingTable& keys = *controls_.GetKeyBindings();
+  const bool byControl = action == kActionDecide && keyTaken_ && controls_.pressesHovered();
+  return Tell(keys.IsTriggered(action) && !byControl, keys.IsRepeated(action));
+}
+
+bool ScreenInput::IsPressed(const InputDevice& device, int32_t code) {
+  return Tell(device.IsPressed(code), device.IsRepeat(code));
 }
 
 bool ScreenInput::HasTurned() const {
@@ -134,7 +140,7 @@ void ScreenInput::EndStep() {
   messages.EndStep();
   UiWindowEx* const message = messages.waiting();
   if (left().goesOn() && message && waited_ == message && message->GoOn()) goOn();
-  clickTaken_ = keyTaken_ = spent_ = false;
+  clickTaken_ = keyTaken_ = spent_ = told_ = false;
   if (looks_) --looks_;
 }
 

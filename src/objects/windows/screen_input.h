@@ -58,9 +58,10 @@ class ScreenInput {
   int32_t ProcessControls();              // once a frame; what the container answers
   void LookForDecision() { looks_ = 2; }  // by itself
   // Pressed in this frame, and nobody has had that yet.
-  bool IsPressed(int32_t action) const;
-  bool IsPressed(const InputDevice& device, int32_t code) const;
-  bool IsSpent() const { return spent_; }
+  bool IsPressed(int32_t action);
+  bool IsPressed(const InputDevice& device, int32_t code);
+  bool Tell(bool pressed, bool repeated = false);  // the same for what else there is to press
+  bool HasTold() const { return told_; }           // a script of a press, in this step
 
   bool HasTurned() const;  // the player has just gone on, or does so now: he wants to read what comes
 
@@ -81,7 +82,6 @@ class ScreenInput {
   bool isKnown(const UiObject& control) const;
   int32_t process(bool turnsPage);
   void goOn();
-  bool isFree(bool repeated) const { return !spent_ && !(repeated && presses_.turnsPages()); }
   Deed left() const;
 
   ControlLayer& controls_;
@@ -89,7 +89,7 @@ class ScreenInput {
   const GamePointer& pointer_;
   Weak<UiWindowEx> waited_;                     // when the press came: what closes a screen is not for one below it
   bool clickTaken_ = false, keyTaken_ = false;  // in this step
-  bool spent_ = false;                          // the presses, for scripts, in this step
+  bool spent_ = false, told_ = false;           // the presses, for scripts, in this step
   uint8_t looks_ = 0;                           // for so many steps the script looks for the key that decides
 
   PressSeries presses_;

@@ -52,7 +52,14 @@ int32_t CmdResetControlInput(Game& game, const Args&) {
 }
 
 int32_t CmdProcessControlInput(Game& game, const Args&) { return game.screenInput.ProcessControls(); }
-int32_t CmdGetControlEvent(Game& game, const Args&) { return game.controls.TakeActivatedId(); }
+
+// Whoever gets one has had the click, too.
+int32_t CmdGetControlEvent(Game& game, const Args&) {
+  const int32_t id = game.controls.TakeActivatedId();
+  game.screenInput.Tell(id >= 0);
+  return id;
+}
+
 int32_t CmdSetControlFocus(Game& game, const Args& args) { return game.controls.SetFocus(control(args)); }
 
 // The controls that have the focus and the pointer.

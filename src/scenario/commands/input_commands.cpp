@@ -154,9 +154,10 @@ int32_t isHeld(Game& game, const Args&) {
 }
 template <MouseInput::Code direction>
 int32_t isTurned(Game& game, const Args& args) {
-  const bool spent = game.screenInput.IsSpent();
-  args.out(0).set(spent ? 0 : game.input.mouse.GetWheel());
-  return !spent && game.input.mouse.IsDown(direction);
+  const int32_t turn = game.input.mouse.GetWheel();
+  const bool turned = game.screenInput.Tell(turn != 0);
+  args.out(0).set(turned ? turn : 0);
+  return turned && game.input.mouse.IsDown(direction);
 }
 
 // --- The first joystick. Its buttons stand behind the four directions.

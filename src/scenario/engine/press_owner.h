@@ -1,5 +1,5 @@
-// One press ends one waiting script, and is gone for the next one that begins in the same frame. Who has called it may
-// still ask which key it was, and so may all where scripts only let single frames pass.
+// One press ends one waiting script: what that one was told of is gone for the next one that begins in the same frame.
+// Who has called it may still ask which key it was, and so may all where scripts only let single frames pass.
 // Whoever steps scripts that call each other has one of these, with their depth.
 #pragma once
 
@@ -18,7 +18,7 @@ class PressOwner {
     isTaken_ = false;
   }
   void End(int depth) {
-    isTaken_ |= depth <= waited_;
+    isTaken_ |= depth <= waited_ && input_.HasTold();
     passed_ = std::min(passed_, depth - 1);
     waited_ = std::min(waited_, depth - 1);
   }
