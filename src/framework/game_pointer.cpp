@@ -111,6 +111,10 @@ void GamePointer::SetMousePosition(int32_t x, int32_t y) {
   led_ = moved(position(), {-hand.x, -hand.y});
 }
 
+void GamePointer::PutBack(const Place& place) {
+  if (isSamePlace(hand(), place.hand) && led_ != place.led && active()) SetMousePosition(place.at.x, place.at.y);
+}
+
 bool GamePointer::IsMouseAt(int32_t x, int32_t y) const {
   const Rect place = window_.pictureArea();
   if (place.empty()) return false;

@@ -50,6 +50,14 @@ class GamePointer {
   // Follows the mouse alone, not what the program does with the pointer: for how far the player has moved it.
   Point hand() const { return moved(position(), {-led_.x, -led_.y}); }
 
+  // Who leads it somewhere for a while puts it back where the hand has left it. What the player has moved himself since
+  // stays there.
+  struct Place {
+    Point at, hand, led;
+  };
+  Place place() const { return {anywhere(), hand(), led_}; }
+  void PutBack(const Place& place);
+
  private:
   bool leave();
   bool isInCorner() const;

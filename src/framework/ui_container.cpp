@@ -92,7 +92,6 @@ int UiContainer::RestoreChildren() {
   if (saved_.empty()) return 1;  // a handler has brought them back
   children_ = std::move(saved_.back());
   saved_.pop_back();
-  pointerCounts_ = true;  // nobody has the focus
   return 0;
 }
 
@@ -138,6 +137,14 @@ void UiContainer::FocusUnderPointer(UiObject* object) {
   last_ = GetPointerPosition();
   pointerCounts_ = false;
   if (before && !(before == object)) before->OnFocusLost(object);
+}
+
+void UiContainer::ReturnFocus(UiObject& object) {
+  const UiKind kind = object.GetType();
+  const bool button = kind <= UiKind::kPushButton || kind == UiKind::kHotSpot;
+  if (!button || focus_ || !has(&object) || !canHaveFocus(object)) return;
+  focus_ = &object;
+  object.OnPointerMove(0, 0);  // lights it; a chosen one that is told of the focus would pass it on
 }
 
 int UiContainer::focusFrom(bool forward) {

@@ -60,6 +60,9 @@ class UiContainer {
   // For a child that is entered by the pointer, or to which it was led, and wants the keys as well: it gets the focus
   // and the pointer, and is not told.
   void FocusUnderPointer(UiObject* object);
+  // To a button that had the keys before another screen. What has parts would begin with the first of them, which the
+  // player has not chosen.
+  void ReturnFocus(UiObject& object);
   bool IsFocused(const UiObject* object) const { return object && focus_ == object; }
   UiObject* focusedChild() const { return focus_; }
   // What the keys say in this frame: 1 backwards, 2 forwards, 0 nothing.

@@ -14,4 +14,7 @@ std::optional<Point> toPicture(Point client, Size picture, const Rect& place);
 Point toClient(Point pixel, Size picture, const Rect& place);            // the middle of the pixel
 Rect toClientArea(const Rect& pixels, Size picture, const Rect& place);  // as it stands while there is no picture
 
+// A hand that clicks may have moved the pointer from one to the other: nobody has gone anywhere with it.
+bool isSamePlace(Point a, Point b);
+
 }  // namespace vn

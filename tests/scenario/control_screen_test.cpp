@@ -7,7 +7,7 @@
 namespace vn {
 namespace {
 
-constexpr int32_t kEscape = 1, kReturn = 28, kTab = 15, kRight = 205, kEnd = 207, kDown = 208;
+constexpr int32_t kEscape = 1, kReturn = 28, kTab = 15, kLeft = 203, kRight = 205, kEnd = 207, kDown = 208;
 
 struct ScreenOfControls : testing::Test {
   ScreenOfControls() {
@@ -328,6 +328,66 @@ TEST(TextButtons, HaveLettersAlsoWithoutAFont) {
       i += 1
     })"),
             20);
+}
+
+// --- A question that closes.
+
+// Its default button, to which the pointer is led, lies over the second of two slots for saves.
+TEST_F(ScreenOfControls, BehindAQuestionThePlayerGoesOnWhereHeWas) {
+  game.add("MAIN", R"(
+    shared told = text[200] ""
+    local canvas = CreateOverlayCanvas(1280, 720, 32, 2)
+    local word[20]
+    local id
+    function slot(number, x, y, width, height) {
+      local button = CreatePushButton(x, y, width, height, 0, -1, -1, 0)
+      SetControlId(button, number)
+      AddControl(button, -1)
+    }
+    SetScreenImage(canvas)
+    SetControlCanvas(canvas)
+    slot(1, 100, 100, 200, 60)
+    slot(2, 400, 300, 500, 200)
+    while 1 {
+      yield
+      ProcessControlInput()
+      id = GetControlEvent()
+      if id > 0 {
+        FormatText(word, "%d", id)
+        AppendText(told, word)
+        if id == 1 and SystemService(7, 2, "上書きしますか？", -1, -1, 1, canvas) == 1 { AppendText(told, "!") }
+        retNvsExp = told
+      }
+    }
+  )");
+  const Point first{200, 130}, second{420, 480};
+  const auto decide = [this] { game.tap(SceneReader::kDecideKey); };
+  const auto press = [this] { game.move(game.pointer.position()), game.click(); };  // wherever it was led
+  const auto key = [this](int32_t code) { return [=, this] { game.tap(code); }; };
+  const auto moveTo = [this](Point place) { return [=, this] { game.move(place); }; };
+  const struct {
+    std::vector<std::function<void()>> acts;
+    const char* told;
+  } cases[] = {
+      {{moveTo(first), press, decide, decide}, "11"},
+      {{moveTo(first), press, press, press}, "11"},
+      {{moveTo(first), [this] { game.settings.screen.autoPointerMove = 0; }, press, decide, decide}, "11"},
+      {{moveTo(first), press, key(kLeft), decide, decide}, "1!1"},
+      {{key(kTab), decide, decide, decide}, "11"},
+      {{key(kTab), decide, decide, key(kTab), decide}, "12"},
+      {{moveTo(first), press, moveTo(second), key(kEscape), press}, "12"},  // there he has moved it himself
+  };
+  game.keys.Bind(kActionCancel, 0, kEscape);
+  for (const auto& each : cases) {
+    game.stop.Restarted();
+    game.settings.screen.autoPointerMove = 1;
+    game.move({10, 10});
+    uint32_t time = game.time();
+    for (const auto& act : each.acts) game.at(time += 600, act);
+    game.at(time + 600, [this] { game.stop.ReturnToTitle(); });
+    game.play();
+    EXPECT_EQ(game.text(), each.told) << &each - cases << game.log;
+  }
 }
 
 // --- What the player has not seen yet he neither answers nor skips.

@@ -1,5 +1,7 @@
 #include "platform/placement.h"
 
+#include <cstdlib>
+
 namespace vn {
 
 Rect placePicture(Size picture, Size client) {
@@ -30,6 +32,11 @@ Rect toClientArea(const Rect& pixels, Size picture, const Rect& place) {
   const auto x = [&](int64_t at) { return place.left + at * place.width() / picture.width; };
   const auto y = [&](int64_t at) { return place.top + at * place.height() / picture.height; };
   return Rect::at(x(pixels.left), y(pixels.top), x(pixels.right) - x(pixels.left), y(pixels.bottom) - y(pixels.top));
+}
+
+bool isSamePlace(Point a, Point b) {
+  constexpr int32_t kClicks = 32;
+  return std::abs(a.x - b.x) <= kClicks && std::abs(a.y - b.y) <= kClicks;
 }
 
 }  // namespace vn

@@ -309,7 +309,7 @@ int MessageBoxWindow::waitForAnswer(Box& box) {
 int MessageBoxWindow::ShowModal(const Question& question) {
   DrawStage* stage = question.stage ? question.stage : ResolveStage(game_.display.GetScreenImage());
   if (!stage || !stage->secondList()) return kNoScreen;
-  const SavedControls before(game_.controls);
+  const SavedControls before(game_);
   game_.screenInput.ChangeScreen();
   game_.screenInput.ComeUnasked();
   Box box(game_);

@@ -131,7 +131,7 @@ int32_t SystemMenu::Run() {
   Game& game = scene_.game;
   DrawList* list = scene_.windowList();
   if (!list) return kNothing;
-  const SavedControls before(game.controls);
+  const SavedControls before(game);
   bool moved = false;
   const Point at = place(moved);
   const auto removeControls = [&] { game.widgets.DeleteObjectsByTag(kTag, false); };

@@ -383,7 +383,7 @@ TextHistory::Step TextHistory::passFrame() {
 
 int TextHistory::Run() {
   Game& game = scene_.game;
-  const SavedControls before(game.controls);
+  const SavedControls before(game);
   const ClosedCommands closed(game.window);
   scene_.fonts.panelInUse = true;
   readEntries();
