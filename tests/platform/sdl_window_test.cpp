@@ -562,6 +562,24 @@ TEST_F(SdlWindowTest, OnlyAQuestionThatAKeyHasOpenedIsAnsweredAtOnce) {
   }
 }
 
+TEST_F(SdlWindowTest, BehindAQuestionTheMouseIsWhereThePlayerLeftIt) {
+  openWithPicture({640, 480});
+  BoxRequest request{.text = sjis("消しますか"), .buttons = Buttons::kYesNo, .movePointer = true};
+  for (const bool moves : {false, true}) {
+    screen_.act("mousemove 150 150");
+    ASSERT_TRUE(next(WindowEvent::kPointer));
+    const std::optional<Point> before = window().pointer();
+    std::thread player([&] {
+      screen_.waitForColor(kPanel);
+      screen_.act(std::string("sleep 0.3 ") + (moves ? "mousemove 200 500 " : "") + "key Escape");
+    });
+    EXPECT_FALSE(dialogs().box(request));
+    player.join();
+    EXPECT_EQ(window().pointer() == before, !moves);
+    showPicture();
+  }
+}
+
 TEST_F(SdlWindowTest, TheGameGetsNothingOfWhatAnsweredAQuestion) {
   openWithPicture({640, 480});
   const uint32_t at = SDL_GetTicks() + 10'000;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/encoding.h"
+#include "platform/placement.h"
 #include "platform/sdl/video.h"
 #include "platform/threads.h"
 
@@ -17,6 +18,12 @@ constexpr uint32_t kBlink = 400;  // milliseconds between two looks at the text 
 int SDLCALL expectText(void*, SDL_Event* event) {
   if (event->type == SDL_KEYDOWN && event->key.keysym.scancode == SDL_SCANCODE_TAB) SDL_StartTextInput();
   return 0;
+}
+
+Point mouse() {
+  Point at;
+  SDL_GetMouseState(&at.x, &at.y);
+  return at;
 }
 
 }  // namespace
@@ -47,9 +54,12 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
   SDL_AddEventWatch(expectText, this);
   begun_ = true;
   describe();
+  const Point before = mouse();
+  std::optional<Point> led;
   if (pointer) {
     const ImVec2 place = pointer();
-    SDL_WarpMouseInWindow(screen_->window(), static_cast<int>(place.x), static_cast<int>(place.y));
+    led = {static_cast<int32_t>(place.x), static_cast<int32_t>(place.y)};
+    SDL_WarpMouseInWindow(screen_->window(), led->x, led->y);
   }
   window_.modalShown();
   while (!answered()) {
@@ -62,6 +72,11 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
       return std::nullopt;
     }
     if (!answered() && (stale_ || ui_.wantsText() || screen_->size() != described_)) describe();
+  }
+  // The next press is not for what lies below the button, where the player has not gone himself.
+  if (led && !own_ && SDL_GetMouseFocus() == screen_->window() && isSamePlace(mouse(), *led)) {
+    SDL_WarpMouseInWindow(screen_->window(), before.x, before.y);
+    window_.modalShown();
   }
   return cancelled_ ? std::nullopt : controls_.result();
 }
