@@ -26,9 +26,10 @@ struct Page {
   std::string before, behind;  // commands; those behind it end the page
   int calls = -1;              // then this scene
 
-  bool has(const Page& other) const {
+  bool has(const Page& other, bool sameWords = false) const {
     return std::ranges::any_of(sentences, [&](const Sentence& each) {
-      return std::ranges::find(other.sentences, each.id, &Sentence::id) != other.sentences.end();
+      const auto was = std::ranges::find(other.sentences, each.id, &Sentence::id);
+      return was != other.sentences.end() && (!sameWords || was->words == each.words);
     });
   }
   bool plain() const { return behind.empty() && calls < 0 && !before.starts_with('*'); }
@@ -311,15 +312,19 @@ class RandomUpdates : public GameFixture, public testing::Test {
     ByteReader from(save.data);
     auto state = files->ReadState(from, code);
     if (!from.atEnd()) state->ReadTraces(from);
-    if (state->GoOn(save.sum, true, save.read, message) == TobFile::Saved::Place::kNowhere) return false;
+    const auto place = state->GoOn(save.sum, true, save.read, message);
+    if (place == TobFile::Saved::Place::kNowhere) return false;
     files->Take(std::move(state));
     const auto scene = std::ranges::find(scenes, files->name(), &Scene::name);
     if (message < 0) return false;
-    // Only new pages may come before it: nobody can tell them from one that has other words now.
     auto page = scene->pages.begin() + message;
+    if (place == TobFile::Saved::Place::kNext && page + 1 != scene->pages.end()) ++page;
+    // New pages may come before it, and behind it when all its words are new: nobody can tell which of them it is.
     const auto isNew = [&](const Page& each) { return !each.has(save.page) && each.sentences[0].id > save.newest; };
+    auto first = page;
+    while (isNew(*first) && first != scene->pages.begin()) --first;
     while (isNew(*page) && page + 1 != scene->pages.end()) ++page;
-    if (!page->has(save.page)) return false;
+    if (!page->has(save.page) && (!first->has(save.page) || first->has(save.page, true))) return false;
     const Pages callers = callersOf(scenes, static_cast<int>(scene - scenes.begin()));
     if (callers.empty() || files->openCalls() == 0) return callers.empty() && files->openCalls() == 0;
     files->Return({}, &message);

@@ -15,7 +15,7 @@ namespace {
 constexpr int32_t kOnce = 16;
 constexpr int32_t kOwn = 4;  // more, when it belongs to the page itself
 // A new or missing step costs this, and so does another scene on the way; the old name and label are worth as much.
-constexpr int32_t kChange = 8;
+constexpr int32_t kChange = 10;
 constexpr int32_t kMany = 16;     // many new or missing steps together
 constexpr int32_t kReworded = 2;  // the same in other words
 
@@ -27,7 +27,7 @@ bool isLabel(SceneStep step) { return (step & 0xFF) == kLabelStep; }
 // page itself is there. With `close` nothing new stands between them and the place; with
 // `follow` they may also stand where jumps and calls come from.
 std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, const Surroundings& all, bool close,
-                                      bool follow) {
+                                      bool follow) const {
   constexpr int32_t kNever = -1'000'000;
   const size_t own = &old == &all.before ? all.own : 0;
   std::vector<int32_t> fits(row.steps.size() + 1);
@@ -51,6 +51,11 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, con
     const size_t count = std::max<size_t>(std::ranges::count(row.steps, step), 1);
     const int32_t doubled = static_cast<int32_t>(std::bit_width(count)) - 1;
     const int32_t worth = std::max(0, kOnce - 2 * doubled) + isOwn * kOwn;
+    // A sentence in other words begins its page as the old one did, or it is rather a new one of the next page.
+    const auto costOfWords = [&](const Step& now) {
+      const bool isSame = !isOwn || all.onlyRead || (now.step.own == 1) == (k + own == old.size());
+      return isSame ? kReworded : kChange;
+    };
     int32_t before = 0;  // the last place's number without this step
     auto way = ways.begin();
     added[0] = kNever;
@@ -67,7 +72,7 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, con
         if (now == step)
           fit = std::max(fit, (before + worth) | isOwn);
         else if (((now ^ step) & 0xFF) == 0)
-          fit = std::max(fit, std::max(0, before - kReworded) | isOwn);
+          fit = std::max(fit, std::max(0, before - costOfWords(row_[i - 1])) | isOwn);
         if (mayFollow) {
           fit = std::max({fit, fits[i - 1] - kChange, added[i - 1]});
           added[i] = std::max(added[i - 1], fit - kMany);

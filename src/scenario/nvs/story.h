@@ -52,8 +52,8 @@ class Story {
     size_t near, called;
     std::optional<Place> place;
   };
-  static std::vector<int32_t> fitBefore(const Row& row, const SceneSteps& old, const Surroundings& all, bool close,
-                                        bool follow);
+  std::vector<int32_t> fitBefore(const Row& row, const SceneSteps& old, const Surroundings& all, bool close,
+                                 bool follow) const;
   std::vector<size_t> callsOf(size_t called) const;
   std::optional<Place> look(const Surroundings& old, size_t near, size_t called) const;
 
