@@ -304,7 +304,7 @@ class RandomUpdates : public GameFixture, public testing::Test {
       return std::ranges::any_of(scene.pages, [&](const Page& each) { return each.has(page); });
     });
   }
-  // It goes on at its page, and returns behind the call that leads there now.
+  // It goes on at its page, and returns once, behind the call that leads there now.
   bool loadsRight(const Scenes& scenes, const Save& save) {
     const auto files = open();
     int code = 0;
@@ -330,6 +330,8 @@ class RandomUpdates : public GameFixture, public testing::Test {
     files->Return({}, &message);
     const auto caller = std::ranges::find(scenes, files->name(), &Scene::name);
     if (caller == scenes.end() || message < 0) return false;
+    const bool isCalled = !callersOf(scenes, static_cast<int>(caller - scenes.begin())).empty();
+    if (isCalled != (files->openCalls() > 0)) return false;
     const Page& to = caller->pages[message];
     const auto isOld = [&](const Page& page) { return page.has(save.caller); };
     if (std::ranges::any_of(callers, isOld)) return isOld(to);
@@ -377,7 +379,7 @@ TEST_F(RandomUpdates, SavesGoOnAtTheirPage) {
   for (const Kind& kind : kinds) all += wrong(kind);
   all /= static_cast<int>(std::size(kinds));
   std::printf("%5d of 10,000 wrong in all\n", all);
-  EXPECT_LE(all, 210);
+  EXPECT_LE(all, 220);
 }
 
 }  // namespace

@@ -521,6 +521,16 @@ TEST_F(UpdateTest, PagesKeepTheirPlaceInTheStory) {
        "頁3。",
        {{"A", pages("頁", 1, 2) + count + pages("頁", 3, 6) + end}, {"PART", count + pages("頁", 3, 4) + leave}},
        "頁3。 頁4。 頁5。 頁6。 8 "},
+      // A scene that ends with a return goes on only once.
+      {{{"A", count + call + pages("頁", 5, 6) + end + "\n\n" + leave}, {"PART", count + pages("頁", 3, 4) + leave}},
+       "頁3。",
+       {{"A", count + count + pages("頁", 3, 6) + end + "\n\n" + leave}},
+       "頁3。 頁4。 頁5。 頁6。 9 "},
+      // The called part is also read without a call, behind it.
+      {{{"A", "始。\n\n[Call \"part\"]\n次。\n\n*part\n" + pages("頁", 1, 2) + leave}},
+       "頁1。",
+       {{"A", "始。\n\n[Call \"part\"]\nつぎ。\n\n*part\n" + pages("頁", 1, 2) + leave}},
+       "頁1。 頁2。 つぎ。 頁1。 頁2。 "},
       // A question comes right behind the first page.
       {{{"A", "駅に着いた。\n\n" + pages("車", 1, 3)}},
        "駅に着いた。",

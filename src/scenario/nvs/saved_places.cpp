@@ -68,9 +68,7 @@ std::optional<Story::Place> TobFile::Saved::findCaller(Surroundings read, size_t
   read.own = 0;
   if (const auto call = story().Find(read, near, called)) return call;
   while (!read.before.empty() && story().hasInPart(read.before.back(), called)) read.before.pop_back();
-  std::optional<Story::Place> last = story().Find(read, near);
-  if (last) last->own = false;
-  return last;
+  return story().Find(read, near);
 }
 
 TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, const Surroundings& read, int32_t& message) {
@@ -95,8 +93,10 @@ TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, const Surr
     Place place = Place::kSame;
     if (!isCalled || !near || !isSame(frame)) {
       found = onlyRead && called ? findCaller(steps, near, called) : story().Find(steps, near);
+      if (!found) continue;
       // When the called part stands where the call was, nothing returns.
-      if (!found || (called && !found->own && story().partOf(found->at) == story().partOf(called))) continue;
+      const bool isSamePart = called && story().partOf(found->at) == story().partOf(called);
+      if (isSamePart && !story().isCalled(called, found->at)) continue;
       place = goTo(frame, *found, isLast && (onPage || onlyRead));
     }
     if (isLast) page = place;

@@ -3,6 +3,7 @@
 // it does not matter what a scene is called, or in which of them a page stands.
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <vector>
@@ -30,6 +31,7 @@ class Story {
   size_t At(std::string_view scene, uint32_t offset) const;  // 0: the game has it no longer
   const std::string& sceneOf(Place place) const { return names_[row_[place.at - 1].scene]; }
   bool isCalled(size_t place) const { return !callsOf(place).empty(); }
+  bool isCalled(size_t place, size_t from) const { return std::ranges::count(callsOf(place), from) > 0; }
   uint32_t offsetOf(Place place) const;
   SceneStep partOf(size_t place) const { return there_.steps[row_[place - 1].part]; }  // its label
   bool hasInPart(SceneStep step, size_t place) const;
