@@ -60,6 +60,7 @@ void UiContainer::unlink(UiObject* object) {
   if (hover_ == object) ReleaseCapture();
   if (focus_ == object) {
     focus_ = nullptr;
+    pointerCounts_ = true;  // nobody has the focus, and what comes under a resting pointer answers the keys
     object->OnFocusLost(nullptr);
   }
   object->parent_ = nullptr;

@@ -1,11 +1,10 @@
-// Presses that follow each other quickly at one place, or come from a held key, are meant for what stood there at the
-// first of them: nobody has seen yet what has come since. ScreenInput has the series of the game's screens, the window
-// that of its menu and dialogs.
+// Presses that follow each other quickly or steadily at one place, or come from a held key, are meant for what stood
+// there at the first of them: nobody has seen yet what has come since. ScreenInput has the series of the game's screens,
+// the window that of its menu and dialogs.
 #pragma once
 
 #include <cstdint>
 #include <cstdlib>
-#include <optional>
 
 #include "base/rect.h"
 
@@ -14,24 +13,28 @@ namespace vn {
 class PressSeries {
  public:
   // Whether a press is the first of its series. It may have come a little before the last one was noted. Who has gone
-  // to something has seen it, and who presses on and on sees in the end that nothing happens.
+  // to something has seen it, and so has who keeps his pace while it stands there.
   bool begins(uint32_t at, Point pointer) const {
-    constexpr uint32_t kQuickly = 250, kThroughPages = 350, kInTheEnd = 2500, kBefore = 60'000;  // milliseconds
-    constexpr int32_t kPlace = 32;                                                               // pixels
-    const auto passed = [at](uint32_t since) { return at - since + kBefore; };
-    return !last_ || passed(*last_) >= kBefore + (turnsPages_ ? kThroughPages : kQuickly) ||
-           passed(didAt_) >= kBefore + kInTheEnd || std::abs(pointer.x - place_.x) > kPlace ||
-           std::abs(pointer.y - place_.y) > kPlace;
+    constexpr uint32_t kToSee = 550, kPace = 100;  // milliseconds
+    const bool steadily = at - next_ + kPace < 2 * kPace && within(kToSee, at, didAt_);
+    return !isQuick(at, pointer) && !(steadily && isThere(pointer));
+  }
+  // Who presses on and on sees in the end that nothing happens.
+  bool isQuick(uint32_t at, Point pointer) const {
+    constexpr uint32_t kQuickly = 250, kThroughPages = 350, kInTheEnd = 2500;
+    const uint32_t pause = turnsPages_ ? kThroughPages : kQuickly;
+    return (within(pause, at, last_) || within(pause, at, didAt_)) && within(kInTheEnd, at, didAt_) && isThere(pointer);
   }
   void begin(uint32_t at) {
     turnsPages_ = false;
     didAt_ = at;
   }
   void goOn(uint32_t at, Point pointer) {  // with each press
+    next_ = isThere(pointer) ? at + (at - last_) : at;
     last_ = at;
     place_ = pointer;
   }
-  void end() { last_.reset(); }  // he has pressed another key, and knows where he is
+  void end() { place_ = kNowhere; }  // he has pressed another key, and knows where he is
 
   void turnPage(uint32_t at) {
     turnsPages_ = true;
@@ -41,16 +44,26 @@ class PressSeries {
 
   // Something comes unasked: a press may be on its way that was meant for what stands there.
   void meet(uint32_t at, Point pointer) {
-    if (begins(at, pointer)) turnsPages_ = false;
+    if (!isQuick(at, pointer)) turnsPages_ = false;
     didAt_ = at;
-    goOn(at, pointer);
+    place_ = pointer;
   }
 
  private:
-  std::optional<uint32_t> last_;
-  Point place_;
-  bool turnsPages_ = false;  // one of these presses has
-  uint32_t didAt_ = 0;       // when anything has last come of them
+  static constexpr Point kNowhere{-9999, -9999};
+  static bool within(uint32_t time, uint32_t at, uint32_t since) {
+    constexpr uint32_t kBefore = 60'000;
+    return at - since + kBefore < time + kBefore;
+  }
+  bool isThere(Point pointer) const {
+    constexpr int32_t kPlace = 32;  // pixels
+    return std::abs(pointer.x - place_.x) <= kPlace && std::abs(pointer.y - place_.y) <= kPlace;
+  }
+
+  Point place_ = kNowhere;
+  uint32_t last_ = 0, next_ = 0;  // the last press, and when another one comes if he keeps his pace
+  bool turnsPages_ = false;       // one of these presses has
+  uint32_t didAt_ = 0;            // when anything has last come of them
 };
 
 }  // namespace vn

@@ -149,6 +149,12 @@ TEST_F(Container, FindsWhatComesUnderAPointerThatRests) {
   EXPECT_EQ(layer.heard(), "");
   EXPECT_EQ(layer.press().release().frame(), 1);
   EXPECT_EQ(layer.heard(), "b leave\nc enter\nc move 3 4\nc press\n");
+  layer.FocusUnderPointer(&c);  // as lists do
+  layer.RemoveChild(&c);
+  layer.AddChild(&a);
+  layer.heard();
+  layer.frame();
+  EXPECT_EQ(layer.heard(), "a enter\na move 3 4\n");
 }
 
 TEST_F(Container, ShowsHelpWhileThePointerRests) {

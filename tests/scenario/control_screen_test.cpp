@@ -468,6 +468,7 @@ TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
   std::string manyPages;
   for (int i = 0; i < 10; ++i) manyPages += page;
   manyPages += "retNvsExp = ask()";
+  const std::string threePages = page + page + choice, threeBehind = page + page + behind;
   Presses steady;
   for (uint32_t time = 0; time < 2800; time += 200) steady.push_back({time, kClick});
   struct Case {
@@ -485,6 +486,10 @@ TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
       {byKey, {{0, kReturn}, {100, kEscape}, {200, kReturn}}, 1},
       {later, {{0, kClick}, {1330, kClick}}, 1},
       {manyPages, steady, -9},
+      {threePages, {{0, kClick}, {420, kClick}, {800, kClick}, {1250, kClick}}, -9},  // he keeps his pace
+      {threePages, {{0, kClick}, {420, kClick}, {800, kClick}, {1250, kClick}, {1650, kClick}}, 0},
+      {threePages, {{0, kClick}, {700, kClick}, {1500, kClick}, {1950, kClick}}, 0},  // he has looked
+      {threeBehind, {{0, kReturn}, {500, kReturn}, {1000, kReturn}, {1500, kReturn}}, -1},
       {choice, {{0, kReturn}, {200, kReturn}}, -9},
       {choice, {{0, kClick}, {200, kClick}, {400, kClick}, {550, kClick}, {700, kClick}}, -9},
       {choice, {{0, kClick}, {1000, kClick}}, 0},  // the mouse has not moved

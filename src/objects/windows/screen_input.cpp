@@ -31,11 +31,13 @@ ScreenInput::~ScreenInput() { input_.onUpdate = nullptr; }  // the devices last 
 
 // --- What a press is meant for.
 
+bool ScreenInput::Control::is(const UiObject& control) const {
+  return choices == control.GetChoiceTime() &&
+         (object == &control || (id == control.GetId() && place == placeOf(control)));
+}
+
 bool ScreenInput::isKnown(const UiObject& control) const {
-  return std::ranges::any_of(known_, [&](const Control& each) {
-    return each.choices == control.GetChoiceTime() &&
-           (each.object == &control || (each.id == control.GetId() && each.place == placeOf(control)));
-  });
+  return std::ranges::any_of(known_, [&](const Control& each) { return each.is(control); });
 }
 
 // With a key that neither decides nor turns pages.
@@ -60,12 +62,14 @@ void ScreenInput::look() {
       !keys.IsTriggered(kActionNextPage))
     return;
   waited_ = messages.waiting();
-  const bool first = !keys.IsRepeated(kActionDecide) && presses_.begins(since, pointer_.hand());
+  const bool held = keys.IsRepeated(kActionDecide), quick = held || presses_.isQuick(since, pointer_.hand());
+  const bool first = !held && presses_.begins(since, pointer_.hand());
   presses_.goOn(now(), pointer_.hand());
   const bool sameScreen = std::exchange(screen_, controls_.savedCount()) == controls_.savedCount();
+  if (!sameScreen) known_.clear();
   if (!first) {
     // The second half of a double click that has opened or closed a screen; but who turns pages goes on with that.
-    if (!sameScreen && !presses_.turnsPages()) input_.ForgetPresses();
+    if (quick && !sameScreen && !presses_.turnsPages()) input_.ForgetPresses();
     return;
   }
   presses_.begin(now());
@@ -94,8 +98,12 @@ ScreenInput::Deed ScreenInput::left() const {
           .key = !keyTaken_ && (keys.IsTriggered(kActionDecide) || keys.IsTriggered(kActionNextPage))};
 }
 
+// What is gone then comes back as something new.
 void ScreenInput::goOn() {
   presses_.turnPage(now());
+  std::erase_if(known_, [this](const Control& each) {
+    return !controls_.findChild([&](const UiObject& child) { return child.IsVisible() && each.is(child); });
+  });
   Spend();
 }
 
@@ -133,7 +141,7 @@ bool ScreenInput::IsPressed(const InputDevice& device, int32_t code) {
 }
 
 bool ScreenInput::HasTurned() const {
-  return (presses_.turnsPages() && !presses_.begins(now(), pointer_.hand())) || left().goesOn();
+  return (presses_.turnsPages() && presses_.isQuick(now(), pointer_.hand())) || left().goesOn();
 }
 
 void ScreenInput::EndStep() {

@@ -9,8 +9,8 @@
 // The key that decides presses the control under the pointer, but not where it turns a page. What a page, a wait or a
 // question has had is gone for the script that follows.
 //
-// Presses that follow each other quickly at one place, or come from a held key, are meant for what stood there at the
-// first of them: controls that have come since take them, and do nothing. Game owns the one.
+// Presses that follow each other quickly or steadily at one place, or come from a held key, are meant for what stood
+// there at the first of them: controls that have come since take them, and do nothing. Game owns the one.
 #pragma once
 
 #include <functional>
@@ -76,6 +76,7 @@ class ScreenInput {
     int32_t id;
     uint32_t choices;
     Rect place;
+    bool is(const UiObject& control) const;
   };
   void look();
   bool asksByKey() const;
@@ -93,7 +94,7 @@ class ScreenInput {
   uint8_t looks_ = 0;                           // for so many steps the script looks for the key that decides
 
   PressSeries presses_;
-  std::vector<Control> known_;    // what stood there at the first press
+  std::vector<Control> known_;    // what stood there at the first press, and has not gone with a page
   std::optional<size_t> screen_;  // how many were put aside at the last one; none: there is another one now
   uint32_t lookedAt_ = 0;         // at the devices
 };
