@@ -464,6 +464,7 @@ TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
   const std::string choices = "ask()\nResetWindow(menu)\nretNvsExp = ask()";
   const std::string pageBehind = "ask()\nResetWindow(menu)\n" + page + "retNvsExp = 5";
   const std::string byKey = page + "while IsCancelPressed() == 0 { frame() }\n" + question;
+  const std::string twice = behind + "\n" + question, between = behind + "\n" + page + "retNvsExp = 5";
   const std::string later = page + "local until = GetTime() + 1000\nwhile GetTime() < until { frame() }\n" + question;
   std::string manyPages;
   for (int i = 0; i < 10; ++i) manyPages += page;
@@ -483,6 +484,8 @@ TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
       {behind, {{0, kClick}, {700, kClick}}, 1},
       {behind, {{0, kHeld}}, -1},
       {behind, {{0, kReturn}, {150, kRight}, {300, kReturn}}, 0},
+      {twice, {{0, kReturn}, {700, kReturn}, {1000, kReturn}, {1150, kReturn}}, -1},  // its buttons look the same
+      {between, {{0, kReturn}, {450, kReturn}, {900, kReturn}}, 5},
       {byKey, {{0, kReturn}, {100, kEscape}, {200, kReturn}}, 1},
       {later, {{0, kClick}, {1330, kClick}}, 1},
       {manyPages, steady, -9},

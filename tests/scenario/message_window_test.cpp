@@ -308,7 +308,9 @@ TEST_F(MessageWindowTest, ShowsWhatThePlayerHasTurnedTo) {
     start("あ", true);
     EXPECT_EQ(window->state(), UiWindowEx::kReady) << drawsBetween;
   }
-  frames(20);
+  frames(40);
+  start("あ", true);
+  EXPECT_EQ(window->state(), UiWindowEx::kSkipped) << "he has turned long ago";
   key(kReturn, true);
   frame();
   start("あ", true);

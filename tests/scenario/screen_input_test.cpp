@@ -211,6 +211,31 @@ TEST_F(ScreenInputTest, ButtonsBehindAPageAreAnsweredWhenTheyWereSeen) {
   }
 }
 
+// Also when it was there before, or stands where another one was.
+TEST_F(ScreenInputTest, ButtonsThatAreShownAgainAreNew) {
+  UiObject* const button = add({0, 0}, 7);
+  UiObject* const hidden = add({0, 0}, 8);
+  hidden->Show(false);
+  const auto press = [&] {
+    put(WindowEvent::kButtonDown, 0, {10, 10}), frame();
+    put(WindowEvent::kButtonUp, 0, {10, 10}), frames(2);
+  };
+  frames(20);
+  move({10, 10});
+  press();
+  button->Show(false);
+  hidden->Show(true);
+  press();
+  EXPECT_EQ(takeUsed(), Used{7});
+  hidden->Show(false);
+  say("0$");
+  frames(3);
+  press();
+  button->Show(true);
+  press();
+  EXPECT_EQ(takeUsed(), Used{});
+}
+
 TEST_F(ScreenInputTest, ButtonsAnswerWhileTheyMove) {
   UiObject* const button = add({0, 0}, 7);
   auto motion = std::make_unique<PathMotion>(MotionTiming{.segmentTime = 1000}, PathMotion::Options{});

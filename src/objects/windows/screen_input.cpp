@@ -62,8 +62,8 @@ void ScreenInput::look() {
       !keys.IsTriggered(kActionNextPage))
     return;
   waited_ = messages.waiting();
-  const bool held = keys.IsRepeated(kActionDecide), quick = held || presses_.isQuick(since, pointer_.hand());
-  const bool first = !held && presses_.begins(since, pointer_.hand());
+  const bool quick = presses_.isQuick(since, pointer_.hand());
+  const bool first = !keys.IsRepeated(kActionDecide) && presses_.begins(since, pointer_.hand());
   presses_.goOn(now(), pointer_.hand());
   const bool sameScreen = std::exchange(screen_, controls_.savedCount()) == controls_.savedCount();
   if (!sameScreen) known_.clear();
