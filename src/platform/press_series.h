@@ -1,6 +1,6 @@
 // Presses that follow each other quickly or steadily at one place, or come from a held key, are meant for what stood
-// there at the first of them: nobody has seen yet what has come since. ScreenInput has the series of the game's screens,
-// the window that of its menu and dialogs.
+// there at the first of them: nobody has seen yet what has come since. ScreenInput has the series of the game's
+// screens, the window that of its menu and dialogs.
 #pragma once
 
 #include <cstdint>
