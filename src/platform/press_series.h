@@ -1,12 +1,11 @@
 // Presses that follow each other quickly or steadily at one place, or come from a held key, are meant for what stood
 // there at the first of them: nobody has seen yet what has come since. ScreenInput has the series of the game's
-// screens, the window that of its menu and dialogs.
+// screens, the window that of its menu and dialogs, through which nobody clicks as steadily as through pages.
 #pragma once
 
 #include <cstdint>
-#include <cstdlib>
 
-#include "base/rect.h"
+#include "platform/placement.h"
 
 namespace vn {
 
@@ -55,10 +54,7 @@ class PressSeries {
     constexpr uint32_t kBefore = 60'000;
     return at - since + kBefore < time + kBefore;
   }
-  bool isThere(Point pointer) const {
-    constexpr int32_t kPlace = 32;  // pixels
-    return std::abs(pointer.x - place_.x) <= kPlace && std::abs(pointer.y - place_.y) <= kPlace;
-  }
+  bool isThere(Point pointer) const { return isSamePlace(pointer, place_); }
 
   Point place_ = kNowhere;
   uint32_t last_ = 0, next_ = 0;  // the last press, and when another one comes if he keeps his pace

@@ -12,13 +12,13 @@ void WindowPresses::change() {
 void WindowPresses::showDialog(uint32_t at, Point pointer) {
   changed_ = true;
   newDialog_ = at;
-  if (otherKeys_.begins(at, {})) presses_.meet(at, pointer);
+  if (!otherKeys_.isQuick(at, {})) presses_.meet(at, pointer);
 }
 
 bool WindowPresses::isMeant(uint32_t at, Point pointer, bool held) {
   constexpr uint32_t kLongestStep = 60'000;                         // milliseconds
   if (newDialog_ && *newDialog_ - at < kLongestStep) return false;  // while the program was busy
-  if (!held && presses_.begins(at, pointer)) {
+  if (!held && !presses_.isQuick(at, pointer)) {
     presses_.begin(at);
     changed_ = false;
   }
