@@ -165,6 +165,11 @@ TEST_F(MessageWindowTest, OldInputIsForgotten) {
   call("CmdProcessControlInput", {});
   frames(2);
   EXPECT_EQ(window->state(), UiWindowEx::kWaiting);
+  game.platform->put({.kind = WindowEvent::kButtonDown, .code = 0, .position = {300, 300}});
+  frame();
+  call("CmdProcessControlInput", {});
+  frames(2);
+  EXPECT_EQ(window->state(), UiWindowEx::kWaiting);
 }
 
 TEST_F(MessageWindowTest, RestsOnlyBehindScreensThatCameLater) {

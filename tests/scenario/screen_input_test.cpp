@@ -112,6 +112,19 @@ TEST_F(ScreenInputTest, ScriptsThatTurnTheirPagesHaveTheKeyForThemselves) {
   EXPECT_EQ(takeUsed(), Used{7}) << "it has gone on to a menu";
 }
 
+TEST_F(ScreenInputTest, WhoeverRunsTheScreenGetsItBeforeAMessage) {
+  say("0$&1$&2$");
+  frames(3);
+  step = [&] { game.game->screenInput.Take(); };
+  tap();
+  click(kBeside);
+  EXPECT_EQ(page(), 0u);
+  step = {};
+  frames(30);
+  tap();
+  EXPECT_EQ(page(), 1u);
+}
+
 TEST_F(ScreenInputTest, WhatClosesAPictureTurnsNoPageBelowIt) {
   bool open = false;
   step = [&] {
