@@ -119,6 +119,7 @@ TEST_F(ScreenInputTest, WhoeverRunsTheScreenGetsItBeforeAMessage) {
   tap();
   click(kBeside);
   EXPECT_EQ(page(), 0u);
+  EXPECT_FALSE(game.game->screenInput.HasTurned()) << "a question has no pages, and what follows is written slowly";
   step = {};
   frames(30);
   tap();
