@@ -112,6 +112,15 @@ TEST_F(ScreenInputTest, ScriptsThatTurnTheirPagesHaveTheKeyForThemselves) {
   EXPECT_EQ(takeUsed(), Used{7}) << "it has gone on to a menu";
 }
 
+// Whoever has given the focus knows what the key does there.
+TEST_F(ScreenInputTest, ScriptsAlsoSeeTheKeyThatPressesWhatHasTheFocus) {
+  EXPECT_EQ(call("CmdSetControlFocus", {add({0, 0}, 7)}), 0);
+  int pressed = 0;
+  step = [&] { pressed += call("CmdIsDecidePressed"); };
+  tap();
+  EXPECT_EQ(std::pair(pressed, takeUsed()), std::pair(1, Used{7}));
+}
+
 TEST_F(ScreenInputTest, WhoeverRunsTheScreenGetsItBeforeAMessage) {
   say("0$&1$&2$");
   frames(3);
