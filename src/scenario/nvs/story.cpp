@@ -24,8 +24,8 @@ bool isLabel(SceneStep step) { return (step & 0xFF) == kLabelStep; }
 }  // namespace
 
 // How well the old steps fit before each place of the row. The numbers are even, and one more when something of the
-// page itself is there. With `close` nothing new stands between them and the place; with
-// `follow` they may also stand where jumps and calls come from.
+// page itself is there. With `close` nothing new stands between them and the place; with `follow` they may also stand
+// where jumps and calls come from.
 std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, const Surroundings& all, bool close,
                                       bool follow) const {
   constexpr int32_t kNever = -1'000'000;
