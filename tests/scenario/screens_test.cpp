@@ -347,6 +347,23 @@ TEST_F(HistoryTest, OpensAtOnceAsOftenAsThePlayerWishes) {
   EXPECT_EQ(opacity[1], 255);
 }
 
+// As the text of a page does.
+TEST_F(HistoryTest, ComesBackAfterALookAtTheScene) {
+  const std::function<void()> ways[] = {[&] { game.tap(SceneReader::kHideKey); }, [&] { game.click(); },
+                                        [&] { game.tap(SceneReader::kDecideKey); }};
+  std::string seen;
+  const auto look = [&] { seen += open() && game.game->scene->windows.panel().sprite().IsVisible() ? '+' : '-'; };
+  uint32_t time = 1500;
+  for (const auto& way : ways) {
+    game.at(time, [&] { look(), game.tap(SceneReader::kHideKey); });
+    game.at(time + 500, [&] { look(), way(); });
+    time += 1000;
+  }
+  game.at(time, [&] { look(), game.framesLeft = 0; });
+  game.read("A");
+  EXPECT_EQ(seen, "+-+-+-+");
+}
+
 // Pictures are kept behind voiced pages. Those before show the next one, too.
 TEST_F(ScreensTest, AnyPassageOfTheHistoryShowsItsPicture) {
   constexpr int32_t kHistoryKey = 35, kFirstPassage = 1, kLastPassage = 3;

@@ -360,7 +360,9 @@ TextHistory::Step TextHistory::lookAtScene() {
   for (;;) {
     if (game.frames.RunFrame() == 0) return Step::kUnwinds;
     const bool closes = game.keys.IsTriggered(kActionCancel) || game.input.mouse.IsPressed(MouseInput::kRight);
-    if (!closes && !game.keys.IsTriggered(kActionHideWindow)) continue;
+    const bool returns = game.keys.IsTriggered(kActionHideWindow) || game.keys.IsTriggered(kActionDecide) ||
+                         game.input.mouse.IsPressed(MouseInput::kLeft);
+    if (!closes && !returns) continue;
     show(true);
     game.channels.PlayChannel(closes ? kNoSound : kSwitchSound, false);
     return closes ? Step::kCloseAtOnce : Step::kStay;
