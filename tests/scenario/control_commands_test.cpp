@@ -217,6 +217,19 @@ TEST_F(ControlCommands, LayoutsTellWhatTheyMade) {
   EXPECT_EQ(game.game->controls.children().at(2)->GetId(), 52);
 }
 
+TEST_F(ControlCommands, AnyControlMayBeAMessageWindow) {
+  EXPECT_EQ(run("made = CreatePushButton(0, 0, 20, 20)\nretNvsExp = IsNotExtendedWindow(made)"), 1);
+  EXPECT_EQ(game.log.find("IsNotExtendedWindow"), game.log.npos) << game.log;
+}
+
+TEST_F(ControlCommands, LayoutsNeedACanvas) {
+  game.make("B.GMP", std::string(asText(gamekit::makeLayout("button wide.bmp 1 2", [](auto&) {
+              return Size{120, 10};
+            }))));
+  EXPECT_NE(run("DestroyObject(&canvas)\nretNvsExp = LoadResourceSetB(\"B.GMP\", 50)"), 0);
+  EXPECT_NE(game.log.find("SetControlCanvas"), game.log.npos);
+}
+
 TEST_F(ControlCommands, AnimationsPlayAndEndWithTheirData) {
   const auto pictureOf = [](const std::string& name) {
     return gamekit::packPicture({4, 4, std::vector<uint32_t>(16, 0xFF000000u | name[0])});

@@ -1,4 +1,5 @@
 // Whole screens from layout files, and what they have made: set A holds pictures with their sprites, set B controls.
+#include "platform/log.h"
 #include "scenario/commands/command_table.h"
 #include "scenario/engine/game.h"
 
@@ -65,6 +66,7 @@ int32_t CmdGetResourceSetAEntries(Game& game, const Args& args) {
 
 // File, id of the first control (below 0: none), priority, whether the pictures have a green that is see-through.
 int32_t CmdLoadResourceSetB(Game& game, const Args& args) {
+  if (!game.widgets.stage()) logWarning("no buttons are made: SetControlCanvas comes first");
   return game.controlSet.Load(args.text(0), args.number(1), args.word(2), args.flag(3));
 }
 int32_t CmdClearResourceSetB(Game& game, const Args&) {

@@ -236,7 +236,9 @@ int32_t CmdSetExtendedWindowFlag(Game&, const Args& args) {
     return 1;
   });
 }
-int32_t CmdIsNotExtendedWindow(Game&, const Args& args) { return !args.object<UiWindowEx>(0); }
+int32_t CmdIsNotExtendedWindow(Game&, const Args& args) {
+  return !dynamic_cast<UiWindowEx*>(args.object<UiObject>(0));  // any control may be asked about
+}
 
 int32_t CmdExtendedWindowOpA(Game&, const Args& args) {
   return withMessageWindow(args, -1, [&](UiWindowEx& window) { return window.StartText(args.flag(1)); });
