@@ -263,7 +263,7 @@ TEST_F(TextTest, TextsThatAreTooLongEndBehindWholeCharacters) {
       {"a@@b\nあいうえおか", "a@@b\nあいうえお\nか", "a@@b\nあいうえお"},
       {"あいうえa@@b", "あいうえ\na@@b", "あいうえa@@"},
       {"あいうえおa", "あいうえお\na", "あいうえお"},
-      {"@12あ@", "@12あ@", "@12あ"},
+      {"@12あ@", "@12あ@", "@12あ@"},
       {"", "", ""},
   };
   for (const bool italic : {false, true}) {
@@ -273,6 +273,26 @@ TEST_F(TextTest, TextsThatAreTooLongEndBehindWholeCharacters) {
       EXPECT_EQ(toUtf8(font.SetInLines(sjis(each.text), length)), each.inLines);
       EXPECT_EQ(toUtf8(font.CutLines(sjis(each.text), 80)), each.cut);
     }
+  }
+}
+
+// 表 and 能 end with bytes that look like other signs.
+TEST_F(TextTest, AnAtSignInControlsIsMostlyALetter) {
+  const struct {
+    const char *text, *label, *typed;
+  } cases[] = {
+      {"taro@example.jp", "taro@@example.jp", "taro@@example.jp"},
+      {"表@能", "表@@能", "表@@能"},
+      {"@12a@", "@12a@@", "@@12a@@"},
+      {"@@", "@@", "@@@@"},
+      {"", "", ""},
+  };
+  GdiTextFont plain(fonts());
+  for (const auto& each : cases) {
+    EXPECT_EQ(toUtf8(font.labelText(sjis(each.text))), each.label);
+    EXPECT_EQ(toUtf8(font.typedText(sjis(each.text))), each.typed);
+    EXPECT_EQ(toUtf8(plain.labelText(sjis(each.text))), each.text);
+    EXPECT_EQ(toUtf8(plain.typedText(sjis(each.text))), each.text);
   }
 }
 

@@ -77,6 +77,19 @@ Rect TextFont::RotateRect(int32_t x, int32_t y, int32_t width, int32_t height) c
   return box;
 }
 
+std::string TextFont::labelText(std::string_view text) const {
+  return RendersGlyphs() ? writtenText(text) : std::string(text);
+}
+
+std::string TextFont::typedText(std::string_view text) const {
+  std::string letters;
+  for (size_t at = 0, length; (length = characterLength(text, at)) != 0; at += length) {
+    if (text[at] == '@' && RendersGlyphs()) letters += '@';
+    letters += text.substr(at, length);
+  }
+  return letters;
+}
+
 // --- Texts that are longer than their place. Slanting letters lean over the end of their line.
 
 std::string TextFont::SetInLines(std::string_view text, int32_t length) {
@@ -93,15 +106,16 @@ std::string TextFont::CutLines(std::string_view text, int32_t length) {
   std::string cut;
   const int32_t slant = MeasureString("").size.width;
   int64_t place = 0;
-  size_t at = 0;
-  for (TextUnit unit; (unit = textUnitAt(text, at)).length != 0; at += unit.length) {
-    const std::string_view character = text.substr(at, unit.length);
+  for (size_t at = 0; at < text.size();) {
+    const TextUnit unit = textUnitAt(text, at);
+    const std::string_view character = text.substr(at, unit.length == 0 ? text.npos : unit.length);
     const int32_t width = MeasureString(character).size.width - slant;
     if (unit.kind == TextUnit::kLineEnd) place = 0;
     if (place + width / 2 <= length) cut += character;
     place += width;
+    at += character.size();
   }
-  if (cut.size() < at) logOnce("a text is longer than its place: " + std::string(text));
+  if (cut.size() < text.size()) logOnce("a text is longer than its place: " + std::string(text));
   return cut;
 }
 

@@ -56,6 +56,9 @@ class TextFont : public Watched {
   int SetCharSet(uint8_t charSet);  // changes nothing: texts are Japanese, and every face serves them
   virtual int RecreateFont() = 0;   // after any change
 
+  // What controls show, for the operations below: for a GlyphFont "@" is an icon's sign.
+  std::string labelText(std::string_view text) const;  // only before a digit, since players' names may stand there
+  std::string typedText(std::string_view text) const;  // never: nobody types icons
   // Lines end at 0x0A.
   virtual TextExtent MeasureString(std::string_view text, bool withEdge = false) = 0;
   // The same text with line ends where it needs them to be no longer than `length`.

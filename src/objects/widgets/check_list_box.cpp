@@ -163,7 +163,8 @@ void CheckListBox::drawLine(int32_t line, int32_t y) {
     fill({text.right - 1, text.top, text.right, text.bottom}, look.hoverFrame);
   }
   const int32_t x = text.left + kTextIndent;
-  font_->DrawString(&picture_, x, y, font_->CutLines(lines_[line].text, picture_.GetWidth() - x));
+  const std::string label = font_->labelText(lines_[line].text);
+  font_->DrawString(&picture_, x, y, font_->CutLines(label, picture_.GetWidth() - x));
 }
 
 // --- As an object of the screen.

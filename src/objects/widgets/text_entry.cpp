@@ -117,7 +117,7 @@ void TextEntry::drawBorder() {
 
 void TextEntry::drawAt(DibSurface& surface, Point place, std::string_view text) {
   const auto draw = font_->RendersGlyphs() ? DrawTextGlyph : DrawText;
-  draw(surface, place.x, place.y, text, font_.get());
+  draw(surface, place.x, place.y, font_->typedText(text), font_.get());
 }
 
 void TextEntry::RedrawText() {

@@ -30,7 +30,7 @@ bool TextEntryBase::SetLocked(bool locked) {
 // --- Where things are.
 
 int32_t TextEntryBase::lengthOf(std::string_view text) const {
-  return font_ && !text.empty() ? font_->MeasureString(text).size.width : 0;
+  return font_ && !text.empty() ? font_->MeasureString(font_->typedText(text)).size.width : 0;
 }
 
 std::vector<TextEntryBase::Line> TextEntryBase::layOut(std::string_view text) const {

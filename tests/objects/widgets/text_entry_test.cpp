@@ -134,6 +134,26 @@ TEST_F(TextEntries, HaveLinesOrColumns) {
   EXPECT_FALSE(shows(0, {303, 60, 319, 190}));
 }
 
+TEST_F(TextEntries, ShowAtSignsAsLetters) {
+  constexpr int32_t kCell = 8;
+  font.SetGlyphFormat(kHardGlyphs);
+  for (const int32_t lines : {0, 2}) {
+    for (const bool vertical : {false, true}) {
+      font.SetEscapement(vertical ? 2700 : 0);
+      const TextEntry* entry = make({.at = {0, 0}, .width = 200, .lines = lines});
+      const int32_t back = vertical ? kKeyUp : kKeyLeft;
+      enter({"a@@1表@b", back, back, "c"});
+      EXPECT_EQ(text(entry), "a@@1表c@b");
+      const int32_t top = vertical ? entry->GetWidth() - 3 - 16 : 3;  // across the line
+      for (int32_t i = 0; i < 9; ++i) {
+        const Rect cell = Rect::at(3 + i * kCell, top, kCell, 16);
+        EXPECT_TRUE(shows(0, vertical ? Rect{cell.top, cell.left, cell.bottom, cell.right} : cell)) << lines << i;
+      }
+      factory.DeleteAllObjects();
+    }
+  }
+}
+
 TEST_F(TextEntries, PassOverLineFeedsWithoutALineLeft) {
   TextEntry* entry = make({.at = {0, 0}, .width = 200, .lines = 2, .lineSpacing = 10});
   enter({"一\n二\n三"});
