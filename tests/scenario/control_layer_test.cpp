@@ -7,8 +7,10 @@
 namespace vn {
 namespace {
 
-TEST(ControlLayer, ShowsTheHelpOfWhatThePointerRestsOnInsideTheScreen) {
+TEST(ControlLayer, ShowsTheHelpOfWhatThePointerRestsOnInsideThePicture) {
   GameFixture game;
+  game.settings.app.screenWidth = 1280;
+  game.settings.app.screenHeight = 720;
   SceneOverlayCanvas canvas;
   canvas.Create(640, 480, 32, kWithStage);
   ControlLayer& controls = game.game->controls;

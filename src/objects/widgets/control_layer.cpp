@@ -68,7 +68,7 @@ bool ControlLayer::FilterPointer(uint32_t now, bool&, int32_t x, int32_t y) {
   // A button that is pressed now may ask for the text. While an input method is busy, only joysticks can decide.
   services_.typing.DeliverTextBeforePress(focusedChild());
   if (services_.keys.IsTriggered(kActionDecide)) services_.typing.EnterComposition(focusedChild());
-  if (trackingShown()) {
+  if (trackingShown() && owner_) {
     const Point place = placeHelp(x, y);
     help_.SetPosition(place.x, place.y);
   }
@@ -79,11 +79,11 @@ bool ControlLayer::FilterPointer(uint32_t now, bool&, int32_t x, int32_t y) {
   return true;
 }
 
-// Below the pointer, but inside the screen.
+// Below the pointer, but inside the picture.
 Point ControlLayer::placeHelp(int32_t x, int32_t y) const {
   const int32_t width = helpImage_.GetWidth(), height = helpImage_.GetHeight();
-  if (x + width > GetScreenWidth()) x = GetScreenWidth() - width;
-  return {x, y + helpBelow_ + height > GetScreenHeight() ? y - height : y + helpBelow_};
+  if (x + width > owner_->GetWidth()) x = owner_->GetWidth() - width;
+  return {x, y + helpBelow_ + height > owner_->GetHeight() ? y - height : y + helpBelow_};
 }
 
 // A pale box with a thin frame and a shadow.
@@ -91,7 +91,7 @@ void ControlLayer::ShowTracking(std::string_view help, int32_t x, int32_t y) {
   constexpr int32_t kSpace = 10, kShadow = 4, kText = 3, kTag = 255;
   constexpr uint32_t kPaper = 0xD0FFFFE1, kFrame = 0xFF445F97, kShade = 0x80000000;
   if (!helpFont || !owner_ || !owner_->GetStage()) return;
-  const std::string text = helpFont->SetInLines(help, GetScreenWidth() - kSpace);
+  const std::string text = helpFont->SetInLines(helpFont->labelText(help), owner_->GetWidth() - kSpace);
   const TextExtent extent = helpFont->MeasureString(text);
   const int32_t width = extent.size.width + kSpace, height = extent.size.height + kSpace;
   if (extent.lines == 0 || helpImage_.Create(width, height, 32, kPlainSurface) != 0) return;
