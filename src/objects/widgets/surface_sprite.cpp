@@ -61,12 +61,17 @@ int SurfaceSprite::SetText(std::string_view label) {
 int SurfaceSprite::CreateTextButton(const StagePlace& place, std::string_view label, TextFont* font, const Rect& bounds,
                                     bool disabledFrame) {
   if (!place.list) return 1;
-  std::string text(label);
+  std::string text = font ? font->labelText(label) : std::string();
   Size size{clampTo32(bounds.width()), clampTo32(bounds.height())};
   Rect box;
+  bool centred = true;
   if (font) {
-    // Half of what is too long is missing at either end.
-    if (size.width > 0 && font->escapement() == 0) text = font->CutLines(text, size.width + font->height() / 2);
+    if (size.width > 0 && font->escapement() == 0) {
+      text = font->CutLines(text, size.width);
+      // A few pixels may be missing at both ends, but nobody would know the half of a first letter.
+      const int32_t length = font->MeasureString(text).size.width - font->MeasureString("").size.width;
+      centred = length <= size.width + font->height() / 4;
+    }
     const TextExtent extent = font->MeasureString(text, true);
     box = font->RotateRect(extent.offset.x, extent.offset.y, extent.size.width, extent.size.height);
     if (size.width == 0) size.width = clampTo32(box.width() + 8);
@@ -82,7 +87,8 @@ int SurfaceSprite::CreateTextButton(const StagePlace& place, std::string_view la
   if (width != clampTo32(width) || surface_.Create(static_cast<int32_t>(width), size.height, 32, kPlainSurface) != 0) {
     return fail(2);
   }
-  const Point labelAt{static_cast<int32_t>((size.width - box.width()) >> 1) - box.left,
+  const int64_t left = centred ? (size.width - box.width()) >> 1 : 0;
+  const Point labelAt{static_cast<int32_t>(left) - box.left,
                       static_cast<int32_t>((size.height - box.height()) >> 1) - box.top};
   for (int32_t frame = 0; frame < frameCount(); frame++) paintFrame(frame, size, labelAt);
 

@@ -158,6 +158,9 @@ TEST_F(Buttons, PaintTheirText) {
   const SurfaceSprite* bold = factory.CreateTextSprite(Rect::at(0, 0, 60, 28), false, sjis("国国国"), &font, 0);
   EXPECT_GT(bold->picture()->GetPixel(28, 14) & 0xFF, 0xE0u) << "in the middle of the second one";
 
+  font.SetBoldItalic(false, false);
+  EXPECT_EQ(factory.CreateTextSprite(Rect::at(0, 0, 0, 0), false, "a@b", &font, 0)->GetWidth(), 38);
+
   EXPECT_FALSE(factory.CreateTextSprite(Rect::at(0, 0, 7, 20), false, "", nullptr, 0));
   EXPECT_FALSE(factory.CreateTextSprite(Rect::at(0, 0, 1 << 30, 20), false, "", nullptr, 0));
   for (const int32_t side : {1, 2, 3, 5}) {
@@ -168,6 +171,30 @@ TEST_F(Buttons, PaintTheirText) {
     factory.faceColor = color;
     EXPECT_EQ(factory.CreateTextSprite(Rect::at(0, 0, 9, 9), false, "", nullptr, 0)->GetOpacity(), opacity);
   }
+}
+
+// However little of the text has room.
+TEST_F(Buttons, BeginWithAWholeLetter) {
+  GlyphFont font(game.platform->fonts());
+  font.SetFont(24, false, false, sjis("ＭＳ ゴシック"));
+  font.textColor = 0;
+  const auto firstLetter = [&](int32_t width) {  // its columns, from the first that is inked to the next that is not
+    const DibSurface& picture =
+        *factory.CreateTextSprite(Rect::at(0, 0, width, 32), false, sjis("国国国国国国国"), &font, 0)->picture();
+    const auto inked = [&](int32_t x) {
+      for (int32_t y = 4; y < 28; ++y)
+        if ((picture.GetPixel(x, y) & 0xFF) < 0x80) return true;
+      return false;
+    };
+    int32_t from = 2, to;
+    while (!inked(from)) ++from;
+    for (to = from; inked(to);) ++to;
+    return to - from;
+  };
+  const int32_t whole = firstLetter(200);
+  EXPECT_GT(whole, 18);
+  constexpr int32_t kFew = 3;  // pixels below the frame, where the text nearly fits
+  for (int32_t width = 30; width < 200; ++width) EXPECT_GE(firstLetter(width), whole - kFew) << width;
 }
 
 TEST_F(Buttons, KeepTheirPlaceWithAnotherPicture) {
