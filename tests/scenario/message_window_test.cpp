@@ -472,6 +472,11 @@ TEST_F(MessageWindowTest, MenusAreMadeByCommands) {
   int32_t chosen = 0;
   EXPECT_EQ(call("CmdKind6SetColours", {menu, 0x112233, 0x445566}), 1);
   EXPECT_EQ(menu->inks[0].color, 0x112233u);
+  const uint32_t hovered = menu->inks[static_cast<int>(ChoiceLook::kHovered)].color;
+  EXPECT_EQ(call("CmdKind6SetColours", {menu, -1, 0x00FFFF, 65535}), 1);
+  EXPECT_EQ(menu->inks[0].color, 0x112233u);
+  EXPECT_EQ(menu->inks[static_cast<int>(ChoiceLook::kChosenBefore)].color, 0x00FFFFu);
+  EXPECT_EQ(menu->inks[static_cast<int>(ChoiceLook::kHovered)].color, hovered);
   EXPECT_EQ(call("CmdKind6Draw", {menu, std::string_view("yes"), std::string_view("help"), 65535}), 0);
   EXPECT_EQ(call("CmdKind6Draw", {menu, std::string_view("no"), 0, 1, 7, 0, -1, 0, &chosen}), 0);
   EXPECT_EQ(call("CmdKind6Draw", {menu, 0}), 1);

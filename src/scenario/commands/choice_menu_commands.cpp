@@ -63,13 +63,15 @@ int32_t CmdKind6SetOption(Game&, const Args& args) {
 
 constexpr ChoiceLook kLooks[] = {ChoiceLook::kNormal, ChoiceLook::kChosenBefore, ChoiceLook::kHovered};
 
+// Only the last one may be left out: in the others that sign is cyan. -1 leaves a colour as it is.
+void setColor(uint32_t& color, const Args& args, int i, int last) {
+  if (args.word(i) != 0xFFFFFFFF && !(i == last && args.leftOut(i))) color = args.word(i);
+}
+
 // Of texts: usual, taken before, under the pointer.
 int32_t CmdKind6SetColours(Game&, const Args& args) {
   return withMenu(args, 0, [&](ChoiceMenu& menu) {
-    for (int i = 0; i < 3; ++i) {
-      uint32_t& color = menu.inks[static_cast<int>(kLooks[i])].color;
-      if (!args.isNone(i + 1)) color = args.word(i + 1);
-    }
+    for (int i = 0; i < 3; ++i) setColor(menu.inks[static_cast<int>(kLooks[i])].color, args, i + 1, 3);
     menu.inks[static_cast<int>(ChoiceLook::kDisabled)].color = 0x909090;
     return 1;
   });
@@ -80,8 +82,8 @@ int32_t CmdKind6SetFrame(Game&, const Args& args) {
   return withMenu(args, 0, [&](ChoiceMenu& menu) {
     for (int i = 0; i < 3; ++i) {
       ChoiceInk& ink = menu.inks[static_cast<int>(kLooks[i])];
-      if (!args.isNone(2 * i + 1)) ink.top = args.word(2 * i + 1);
-      if (!args.isNone(2 * i + 2)) ink.bottom = args.word(2 * i + 2);
+      setColor(ink.top, args, 2 * i + 1, 6);
+      setColor(ink.bottom, args, 2 * i + 2, 6);
     }
     ChoiceInk& disabled = menu.inks[static_cast<int>(ChoiceLook::kDisabled)];
     disabled.top = 0xB0B0B0;
