@@ -9,6 +9,7 @@
 #include "objects/text/gdi_text_font.h"
 #include "objects/text/glyph_font.h"
 #include "objects/text/surface_text.h"
+#include "objects/text/text_image.h"
 #include "objects/text/text_scan.h"
 #include "platform/encoding.h"
 #include "platform/log.h"
@@ -407,6 +408,25 @@ struct GdiTextTest : TextTest {
   GdiTextFont gdi{fonts()};
   GdiTextTest() { gdi.SetFont(16, false, false, kGothic); }
 };
+
+// The display has no alpha, but a colour that nobody sees.
+TEST_F(GdiTextTest, ImagesOfTheDisplayShowNothingOfTheirKey) {
+  TextImage image;
+  for (TextFont* each : {static_cast<TextFont*>(&font), static_cast<TextFont*>(&gdi)}) {
+    const auto colorsOf = [&](uint32_t ink) {
+      each->textColor = ink;
+      EXPECT_EQ(image.SetText(sjis("春の海"), each), 0);
+      std::set<uint32_t> colors;
+      for (int32_t y = 0; y < image.GetHeight(); ++y)
+        for (int32_t x = 0; x < image.GetWidth(); ++x) colors.insert(image.GetPixel(x, y));
+      return colors;
+    };
+    EXPECT_EQ(colorsOf(0xFFFFFF), (std::set<uint32_t>{0x00FF00, 0xFFFFFF}));
+    EXPECT_EQ(colorsOf(0x00FF00), (std::set<uint32_t>{0x00FE00, 0x00FF00}));
+    each->backColor = 0x305070;  // of what lies behind
+    EXPECT_GT(colorsOf(0xFFFFFF).size(), 10u);
+  }
+}
 
 TEST_F(GdiTextTest, MeasuresAndDrawsWholeStrings) {
   EXPECT_EQ(gdi.MeasureString("@12").size.width, 24);

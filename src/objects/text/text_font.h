@@ -28,7 +28,8 @@ class TextFont : public Watched {
   // How text looks. Owners write these directly; they count from the next drawing on. Colours are 0x00RRGGBB.
   uint32_t textColor = 0xFFFFFF;
   uint32_t edgeColor = 0;
-  uint32_t backColor = 0x00FF00;
+  static constexpr uint32_t kUnseenColor = 0x00FF00;
+  uint32_t backColor = kUnseenColor;
   uint8_t edgeMode = kNoEdge;
   Point shadow;             // from the text to its shadow
   int32_t lineSpacing = 0;  // pixels between lines

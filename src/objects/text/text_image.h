@@ -1,5 +1,5 @@
 // A text in a surface of the display, just large enough for it. The font's background colour is the colour key, so that
-// only the text shows.
+// only the text shows: with hard edges, or with smooth ones where a script has chosen that colour.
 #pragma once
 
 #include "display/images/dib_surface.h"
