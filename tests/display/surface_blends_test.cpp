@@ -45,10 +45,13 @@ TEST(SurfaceBlends, SinglePixels) {
       {"opacity 255", 0x40102030, 0x11223344, 0x40223344, [](auto& d, auto& s) { return d.OpacityBlt(&s, 255, 0, 0); }},
       {"fade from a transparent source", 0x80102030, 0x00FFFFFF, 0x40102030,
        [](auto& d, auto& s) { return d.FadeBlt(&s, 128, 0, 0); }},
-      {"weights of 255 together", 0x00FFFFFF, 0x00FFFFFF, 0x00FEFEFE,
+      {"weights of 255 together", 0x80FFFFFF, 0x00FFFFFF, 0x80FFFFFF,
        [](auto& d, auto& s) { return d.WeightedBlt(&s, 0x7F7F7F, 0x808080, 0, 0); }},
-      {"the same, stretched", 0x00FFFFFF, 0x00FFFFFF, 0x00FFFFFF,
+      {"the same, stretched", 0x80FFFFFF, 0x00FFFFFF, 0x80FFFFFF,
        [](auto& d, auto& s) { return d.WeightedBltScaled(&s, 0x7F7F7F, 0x808080, nullptr, 0, 0); }},
+      {"the middle of a rule", 0x80FFFFFF, 0x00FFFFFF, 0x80FFFFFF,
+       [](auto& d, auto& s) { return d.RuleBlend(&s, nullptr, 200, 256, 64, 0, 0); }},
+      {"no blur", 0x80102030, 0x00FFFFFF, 0x80FFFFFF, [](auto& d, auto& s) { return d.BlurBlt(&s, 0, 255, 0, 0); }},
   };
   for (const Case& c : cases) {
     DibSurface target, source;

@@ -71,9 +71,10 @@ const Operation operations[] = {
     {"WeightedBlendRows32 fast", true,
      [](auto to, auto from, auto key) { WeightedBlendRows32(to, from, ToWeights, FromWeights, key, true); },
      [](uint32_t s, uint32_t d) {
-       Channels from = split(s), to = split(d), ws = split(FromWeights), wd = split(ToWeights);
-       for (int i = 0; i < 4; ++i) to[i] = std::min(65535, from[i] * ws[i] + to[i] * wd[i]) >> 8;
-       return join(to);
+       return colors(s, d, [](int s, int d, int i) {
+         const auto weight = [i](uint32_t weights) { return split(weights)[i] ? split(weights)[i] + 1 : 0; };
+         return std::min(65535, s * weight(FromWeights) + d * weight(ToWeights)) >> 8;
+       });
      }},
     {"WeightedBlendRows32 plain", true,
      [](auto to, auto from, auto key) { WeightedBlendRows32(to, from, ToWeights, FromWeights, key, false); },
@@ -267,7 +268,7 @@ TEST(Blend, KnownPixels) {
        [](auto to, auto from) { OpacityBlendRows32(to, from, 128, kNoColorKey, true); }},
       {"cross-fade, plain", 0x00000000, 0x11FFFFFF, 0x117F7F7F,
        [](auto to, auto from) { OpacityBlendRows32(to, from, 128, kNoColorKey, false); }},
-      {"weights of one, fast", 0x00000000, 0x55C8C8C8, 0x00C7C7C7,
+      {"weights of one, fast", 0x00000000, 0x55C8C8C8, 0x55C8C8C8,
        [](auto to, auto from) { WeightedBlendRows32(to, from, 0xFFFFFF, 0, kNoColorKey, true); }},
       {"weights of one, plain", 0x00000000, 0x55C8C8C8, 0x55C8C8C8,
        [](auto to, auto from) { WeightedBlendRows32(to, from, 0xFFFFFF, 0, kNoColorKey, false); }},

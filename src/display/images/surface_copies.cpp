@@ -88,11 +88,11 @@ int blendByOpacity(DibSurface& surface, DibImage* source, uint8_t opacity, const
 }
 
 int blendByWeights(DibSurface& surface, DibImage* source, uint32_t toWeights, uint32_t fromWeights,
-                   const Placement& place, bool fast) {
+                   const Placement& place) {
   if (const int code = checkPair32(surface, source)) return code;
   if (fromWeights == 0) return 0;
   return draw32(surface, source, place, [&](PixelArea to, PixelSource from, uint32_t key) {
-    WeightedBlendRows32(to, from, toWeights, fromWeights, key, fast);
+    WeightedBlendRows32(to, from, toWeights, fromWeights, key);
   });
 }
 
@@ -217,24 +217,12 @@ int DibSurface::OpacityBltScaled(DibImage* source, uint8_t opacity, const Size* 
 
 int DibSurface::WeightedBlt(DibImage* source, uint32_t targetWeights, uint32_t sourceWeights, int32_t x, int32_t y,
                             const Rect* rect) {
-  return blendByWeights(*this, source, targetWeights, sourceWeights, {x, y, rect}, fastRules);
+  return blendByWeights(*this, source, targetWeights, sourceWeights, {x, y, rect});
 }
 
 int DibSurface::WeightedBltScaled(DibImage* source, uint32_t targetWeights, uint32_t sourceWeights, const Size* size,
                                   int32_t x, int32_t y, const Rect* rect) {
-  const bool fast =
-      fastRules && targetWeights != 0xFFFFFF && targetWeights != 0 && sourceWeights != 0xFFFFFF && sourceWeights != 0;
-  if (fast) {
-    // The fast rule divides by 256: the smaller weight of each channel is raised by one, so that weights of 255
-    // together fill it. For red the whole words are compared.
-    const auto raise = [](uint32_t& word, uint32_t channel) {
-      if ((word & channel) != channel) word += channel & -channel;
-    };
-    raise(targetWeights <= sourceWeights ? targetWeights : sourceWeights, 0xFF0000);
-    raise((targetWeights & 0xFF00) <= (sourceWeights & 0xFF00) ? targetWeights : sourceWeights, 0xFF00);
-    raise((targetWeights & 0xFF) <= (sourceWeights & 0xFF) ? targetWeights : sourceWeights, 0xFF);
-  }
-  return blendByWeights(*this, source, targetWeights, sourceWeights, {x, y, rect, sizeOr(size, *this)}, fast);
+  return blendByWeights(*this, source, targetWeights, sourceWeights, {x, y, rect, sizeOr(size, *this)});
 }
 
 int DibSurface::HalfBlendBlt(uint8_t mode, DibImage* source, int32_t x, int32_t y, const Rect* rect) {

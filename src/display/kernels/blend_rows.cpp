@@ -1,5 +1,7 @@
 #include "display/kernels/blend_rows.h"
 
+#include <array>
+
 #include "display/kernels/alpha_row.h"
 #include "display/kernels/pixel_math.h"
 #include "display/kernels/row_loops.h"
@@ -67,12 +69,16 @@ KERNEL void OpacityBlendRows32(PixelArea to, PixelSource from, uint8_t opacity, 
 KERNEL void WeightedBlendRows32(PixelArea to, PixelSource from, uint32_t toWeights, uint32_t fromWeights, uint32_t key,
                                 bool fast) {
   if (fast) {
+    const auto scales = [](uint32_t weights) {
+      return std::array{AlphaScale(weights & 255), AlphaScale(weights >> 8 & 255), AlphaScale(weights >> 16 & 255), 0u};
+    };
+    const auto fromScales = scales(fromWeights), toScales = scales(toWeights);
     blendRows(to, from, key, [=](uint32_t s, uint32_t d) {
-      return joinChannels([=](int shift) {
-        uint32_t sum =
-            channelOf(s, shift) * channelOf(fromWeights, shift) + channelOf(d, shift) * channelOf(toWeights, shift);
-        return std::min(sum, 0xFFFFu) >> 8;
+      const uint32_t sum = joinChannels([=](int shift) {
+        const int i = shift / 8;
+        return std::min(channelOf(s, shift) * fromScales[i] + channelOf(d, shift) * toScales[i], 0xFFFFu) >> 8;
       });
+      return keepAlpha(d, sum);
     });
   } else {
     blendRows(to, from, key, [=](uint32_t s, uint32_t d) {

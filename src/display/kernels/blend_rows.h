@@ -27,7 +27,7 @@ void MaskedAlphaBlendRows32(PixelArea to, PixelSource from, PixelSource rule, co
 // A cross-fade at one opacity.
 void OpacityBlendRows32(PixelArea to, PixelSource from, uint8_t opacity, uint32_t key = kNoColorKey,
                         bool fast = fastRules);
-// d and s times their channel's byte of two weight words, packed like pixels. The fast result weighs the alpha too.
+// d and s times the weights of their channels, from two words that are packed like pixels; at most 255.
 void WeightedBlendRows32(PixelArea to, PixelSource from, uint32_t toWeights, uint32_t fromWeights,
                          uint32_t key = kNoColorKey, bool fast = fastRules);
 // A cross-fade of pictures with alpha: a transparent pixel adds no colour. Opacity 1 to 254.
