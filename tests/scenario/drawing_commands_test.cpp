@@ -77,9 +77,12 @@ TEST_F(DrawingCommands, ReachTheirOperations) {
       {"CmdAffineBlt",
        {&t, &s, 1, 2, 15, 4, 3, 16, 0, 0, 255, 0, 1, 0x123456, kNone},
        [&](S& to) {
-         return ImageAffineBlt(to, &s, {{1, 2}, {15, 4}, {3, 16}}, nullptr, BlendMethod::kCopy, 0, 255, false, true,
-                               0x123456, nullptr);
+         return ImageAffineBlt(to, &s, {{0.5, 1.5}, {14.5, 3.5}, {2.5, 15.5}}, nullptr, BlendMethod::kCopy, 0, 255,
+                               false, true, 0x123456, nullptr);
        }},
+      {"CmdAffineBlt",  // in its own size, mirrored
+       {&t, &s, kWidth, 0, 0, 0, kWidth, kHeight, 0, 1, 255, 0, 0, 0, kNone},
+       [&](S& to) { return to.BltMirror(0, &s, 0, 0); }},
       {"CmdAffineBltMatrix",
        {&t, &s, 61440, 8192, -8192, 61440, 3 << 16, 2 << 16, 2, 0, 255, 1, 0, 0, 2, 3, 12, 11, 4, 1, 17, 15},
        [&](S& to) {

@@ -295,10 +295,9 @@ int32_t CmdStretchBlendRect(Game&, const Args& args) {
                            p.rect());
   });
 }
+// Scripts give the corners of the pixels, and the library counts from their middles.
 int32_t CmdAffineBlt(Game&, const Args& args) {
-  const auto corner = [&](int i) {
-    return PointF{static_cast<double>(args.number(i)), static_cast<double>(args.number(i + 1))};
-  };
+  const auto corner = [&](int i) { return PointF{args.number(i) - 0.5, args.number(i + 1) - 0.5}; };
   return draw<TwoRects>(args, 0, 14, [&](DibSurface& to, auto* from, const TwoRects& rects) {
     return ImageAffineBlt(to, from, {corner(2), corner(4), corner(6)}, rects.first.get(), methodAt(args, 8),
                           args.word(9), args.byte(10), args.flag(11), args.flag(12), args.word(13), rects.second.get());
