@@ -13,7 +13,8 @@ VersionDialog::VersionDialog(GameApp& app)
     : app_(app), report_(SystemReport(app, app.settings.config.versionDetails != 0)) {}
 
 void VersionDialog::Run() {
-  const PointerGoes pointer = app_.settings.screen.autoPointerMove ? PointerGoes::kToLastButton : PointerGoes::kNowhere;
+  const PointerGoes pointer =
+      app_.settings.screen.autoPointerMove ? PointerGoes::kToFirstButton : PointerGoes::kNowhere;
   app_.platform.dialogs().sheet(sjis("バージョン情報"), "version", pointer, [this](Sheet& sheet) { Draw(sheet); });
 }
 
@@ -37,7 +38,7 @@ void VersionDialog::Draw(Sheet& sheet) {
   sheet.sameRow();
   if (sheet.button(sjis("ファイルに保存"))) saveReport();
   sheet.sameRow();
-  if (sheet.button("OK")) sheet.close(0);
+  if (sheet.buttons({"OK"}, 0) == 0) sheet.close(0);
 }
 
 void VersionDialog::visitWebPage(Sheet& sheet) {

@@ -27,8 +27,8 @@ struct BoxRequest {
   bool movePointer = false;  // puts the pointer on the first button
 };
 
-// Where the pointer is put when a sheet opens.
-enum class PointerGoes : uint8_t { kNowhere, kToMiddle, kToLastButton };
+// Where the pointer is put when a sheet opens: the first button is that of the row that ends it.
+enum class PointerGoes : uint8_t { kNowhere, kToMiddle, kToFirstButton };
 
 struct TextRequest {
   std::string title, text, value;

@@ -18,6 +18,7 @@ namespace {
 // Presses one button, or changes one box, and remembers what there is.
 class PressingSheet : public Sheet {
  public:
+  static constexpr char kReturn[] = "Return";  // the key, which no other control has taken
   explicit PressingSheet(std::string wanted) : wanted_(std::move(wanted)) {}
   bool press(const std::string& text) {
     all += toUtf8(text) + "\n";
@@ -35,7 +36,9 @@ class PressingSheet : public Sheet {
   bool slider(const std::string&, int32_t&, const Range&, bool) override { return false; }
   bool choice(const std::string&, int32_t&, const std::vector<std::string>&) override { return false; }
   bool field(const std::string&, bool, bool) override { return false; }
-  int32_t buttons(const std::vector<std::string>&, int32_t) override { return -1; }
+  int32_t buttons(const std::vector<std::string>&, int32_t standard) override {
+    return wanted_ == kReturn ? standard : -1;
+  }
   void column(int32_t) override {}
   void textArea(const std::string&, int32_t) override {}
   void sameRow() override {}
@@ -206,7 +209,7 @@ TEST_F(MachineReport, TheVersionDialogCopiesAndSavesTheReport) {
   const std::string saved = TemporaryFolder::textOf(folder.path() + "/home/documents/「山の話」システム情報.txt");
   EXPECT_EQ(saved, SystemReport(app, true));
   EXPECT_NE(toUtf8(saved).find("\r\n----- ドライブ情報 -----\r\n"), std::string::npos);
-  press("OK");
+  press(PressingSheet::kReturn);
   EXPECT_TRUE(closed);
 }
 

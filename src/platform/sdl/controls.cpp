@@ -163,7 +163,6 @@ bool Controls::button(const std::string& text, bool enabled) {
   const std::string& shown = utf8(text);
   const float width = std::max(em() * 5, ImGui::CalcTextSize(shown.c_str()).x + em() * 1.5f);
   const Item pressed = item({std::round(width), ImGui::GetFrameHeight()}, enabled, true);
-  lastButton_ = middle(pressed.from, pressed.to);
   drawButton(pressed, shown, pressed.focused, enabled);
   return pressed.pressed;
 }

@@ -44,7 +44,6 @@ class Controls : public Sheet {
   std::optional<int32_t> result() const { return result_; }
   bool escape() { return ui_.keyPressed(SDL_SCANCODE_ESCAPE); }
   ImVec2 firstButton() const { return firstButton_; }  // of the row of answers; its middle
-  ImVec2 lastButton() const { return lastButton_; }    // of all others
 
  private:
   struct Item {
@@ -72,7 +71,7 @@ class Controls : public Sheet {
   std::string utf8_;
   std::string left_;  // what a text field held when it was last described
   std::optional<int32_t> result_;
-  ImVec2 firstButton_{}, lastButton_{};
+  ImVec2 firstButton_{};
 };
 
 }  // namespace vn

@@ -170,7 +170,7 @@ int32_t SdlDialogs::sheet(const std::string& title, const std::string& name, Poi
     dialog.title = title;
     dialog.cross = true;
     if (pointer == PointerGoes::kToMiddle) dialog.pointer = [&] { return dialog.middle(); };
-    if (pointer == PointerGoes::kToLastButton) dialog.pointer = [&] { return dialog.controls().lastButton(); };
+    if (pointer == PointerGoes::kToFirstButton) dialog.pointer = [&] { return dialog.controls().firstButton(); };
     result = dialog
                  .run([&](Controls& controls) {
                    draw(controls);
