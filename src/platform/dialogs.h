@@ -91,7 +91,8 @@ class Dialogs {
   virtual ~Dialogs() = default;
   virtual bool box(BoxRequest& request) = 0;    // true for OK or yes
   virtual bool text(TextRequest& request) = 0;  // the player cannot refuse: OK is the only way out
-  virtual std::optional<std::string> openFile(const FileRequest& request) = 0;  // host paths
+  // Host paths. A file that is there is found by its name in any case, as games find it.
+  virtual std::optional<std::string> openFile(const FileRequest& request) = 0;
   virtual std::optional<std::string> saveFile(const FileRequest& request) = 0;
   virtual std::optional<std::string> chooseFolder(const FileRequest& request) = 0;
   // `name` identifies the sheet to a rehearsal, whose answer is the result; 0 when closed without one.

@@ -813,7 +813,7 @@ TEST_F(SdlWindowTest, FilesAreChosenByTheKeyboardAndReplacedOnlyAfterAQuestion) 
   lost.join();
   showPicture();
 
-  request.name = "b";
+  request.name = "B";  // games know no other file by that name
   std::thread saver([&] {
     const Rect save = screen_.waitForColor(kMarkedButton);
     screen_.act("sleep 0.3 key Return");

@@ -57,11 +57,14 @@ TEST(DialogCommands, ThePlayerChoosesFilesAndFolders) {
         {R"(SaveFileDialog("保存", path, name, "SAVE", "絵\t*.txt\t音\t*.ogg\t", "txt"))", "ok",
          R"(C:\\GAME\\SAVE\\old.txt)", 2},
         {R"(SaveFileDialog("保存", path, name, "SAVE", 0, "txt"))", "file new", R"(C:\\GAME\\SAVE\\new.txt)", 1},
+        {R"(SaveFileDialog("保存", path, name, "SAVE", 0, "txt"))", "file log", R"(C:\\GAME\\SAVE\\Log.TXT)", 1},
+        {R"(OpenFileDialog("開く", path, name, "SAVE", 0))", "file log.txt", R"(C:\\GAME\\SAVE\\Log.TXT)", 1},
         {R"(FolderDialog("選択", 0, path))", "file SAVE", R"(C:\\GAME\\SAVE\\)", 1},
         {R"(FolderDialog("選択", 0, path))", "no", "", 0}}) {
     SCOPED_TRACE(each.call);
     GameFixture game;
     game.make("SAVE/表.txt", "x");
+    game.make("SAVE/Log.TXT", "x");
     game.platform->answer(fromUtf8(each.answer));
     EXPECT_EQ(game.run(R"(
       local path

@@ -92,8 +92,10 @@ std::optional<std::string> OfflineDialogs::file(const FileRequest& request, bool
   // The path behind an answer: a name lies in the dialog's folder, and "ok" takes what the dialog suggests.
   const auto pathOf = [&](const std::string& answer) {
     const std::string name = answer.starts_with(kFile) ? toUtf8(answer.substr(kFile.size())) : request.name;
-    if (name.starts_with('/')) return name;
-    return request.folder + (request.folder.empty() || request.folder.ends_with('/') || name.empty() ? "" : "/") + name;
+    const bool whole = name.starts_with('/') || request.folder.empty();
+    const std::string path =
+        whole ? name : request.folder + (request.folder.ends_with('/') || name.empty() ? "" : "/") + name;
+    return existing ? disk_.find(path).value_or(path) : path;
   };
   const std::string answer = next(request.title, "cancel", [&](const std::string& answer) {
     if (refuses(answer)) return true;
@@ -112,7 +114,7 @@ std::optional<std::string> OfflineDialogs::saveFile(const FileRequest& request) 
   auto path = file(request, false, false);
   const bool hasExtension = path && path->find('.', path->rfind('/') + 1) != std::string::npos;
   if (path && !hasExtension && !request.extension.empty()) *path += "." + toUtf8(request.extension);
-  return path;
+  return path ? disk_.find(*path).value_or(*path) : path;
 }
 
 std::optional<std::string> OfflineDialogs::chooseFolder(const FileRequest& request) {

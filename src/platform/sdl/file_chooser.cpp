@@ -33,8 +33,8 @@ bool matchesAny(const std::string& name, const std::string& patterns) {
 
 class Chooser {
  public:
-  Chooser(Dialogs& dialogs, const FileRequest& request, Choose what)
-      : dialogs_(dialogs), request_(request), what_(what) {
+  Chooser(Dialogs& dialogs, Disk& disk, const FileRequest& request, Choose what)
+      : dialogs_(dialogs), disk_(disk), request_(request), what_(what) {
     std::error_code error;
     folder_ = request.folder;
     if (folder_.empty() || !fs::is_directory(folder_, error)) {
@@ -54,10 +54,12 @@ class Chooser {
  private:
   void read();
   void enter(const fs::path& folder);
+  fs::path asItIs(const fs::path& path) const { return disk_.find(path.string()).value_or(path.string()); }
   void accept(Controls& controls);
   std::string shownFolder(float width) const;
 
   Dialogs& dialogs_;
+  Disk& disk_;
   const FileRequest& request_;
   const Choose what_;
   fs::path folder_;
@@ -107,12 +109,13 @@ void Chooser::accept(Controls& controls) {
   }
   if (name_.empty()) return;
   fs::path path = folder_ / name_;
-  if (fs::is_directory(path, error)) {
+  if (const fs::path folder = asItIs(path); fs::is_directory(folder, error)) {
     name_.clear();
-    enter(path);
+    enter(folder);
     return;
   }
   if (!path.has_extension() && !request_.extension.empty()) path += '.' + toUtf8(request_.extension);
+  path = asItIs(path);
   const bool exists = fs::exists(path, error);
   BoxRequest box;
   box.title = request_.title;
@@ -185,14 +188,15 @@ void Chooser::draw(Controls& controls) {
 
 }  // namespace
 
-std::optional<std::string> chooseFile(SdlWindow& window, Dialogs& dialogs, const FileRequest& request, Choose what) {
+std::optional<std::string> chooseFile(SdlWindow& window, Dialogs& dialogs, Disk& disk, const FileRequest& request,
+                                      Choose what) {
   Dialog dialog(window);
   dialog.title = request.title;
   if (dialog.title.empty()) {
     dialog.title = sjis(what == Choose::kFileToOpen ? "開く" : what == Choose::kFileToSave ? "保存" : "フォルダの選択");
   }
   dialog.cross = true;
-  Chooser chooser(dialogs, request, what);
+  Chooser chooser(dialogs, disk, request, what);
   if (dialog.run([&](Controls& controls) { chooser.draw(controls); }) != 1) return std::nullopt;
   if (request.chosenFilter) *request.chosenFilter = chooser.filter();
   return chooser.result();

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/dialogs.h"
+#include "platform/disk.h"
 #include "platform/sdl/sdl_window.h"
 
 namespace vn {
@@ -12,6 +13,7 @@ namespace vn {
 enum class Choose { kFileToOpen, kFileToSave, kFolder };
 
 // The chosen host path; nothing when the player gave up.
-std::optional<std::string> chooseFile(SdlWindow& window, Dialogs& dialogs, const FileRequest& request, Choose what);
+std::optional<std::string> chooseFile(SdlWindow& window, Dialogs& dialogs, Disk& disk, const FileRequest& request,
+                                      Choose what);
 
 }  // namespace vn

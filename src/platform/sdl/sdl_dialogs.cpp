@@ -144,21 +144,21 @@ bool SdlDialogs::text(TextRequest& request) {
 std::optional<std::string> SdlDialogs::openFile(const FileRequest& request) {
   std::optional<std::string> path;
   ask(request.title, request.name,
-      [&] { return (path = chooseFile(window_, *this, request, Choose::kFileToOpen)).has_value(); });
+      [&] { return (path = chooseFile(window_, *this, disk_, request, Choose::kFileToOpen)).has_value(); });
   return path;
 }
 
 std::optional<std::string> SdlDialogs::saveFile(const FileRequest& request) {
   std::optional<std::string> path;
   ask(request.title, request.name,
-      [&] { return (path = chooseFile(window_, *this, request, Choose::kFileToSave)).has_value(); });
+      [&] { return (path = chooseFile(window_, *this, disk_, request, Choose::kFileToSave)).has_value(); });
   return path;
 }
 
 std::optional<std::string> SdlDialogs::chooseFolder(const FileRequest& request) {
   std::optional<std::string> path;
   ask(request.title, request.name,
-      [&] { return (path = chooseFile(window_, *this, request, Choose::kFolder)).has_value(); });
+      [&] { return (path = chooseFile(window_, *this, disk_, request, Choose::kFolder)).has_value(); });
   return path;
 }
 

@@ -5,13 +5,14 @@
 #include <utility>
 
 #include "platform/dialogs.h"
+#include "platform/disk.h"
 #include "platform/sdl/sdl_window.h"
 
 namespace vn {
 
 class SdlDialogs final : public Dialogs {
  public:
-  explicit SdlDialogs(SdlWindow& window) : window_(window) {}
+  SdlDialogs(SdlWindow& window, Disk& disk) : window_(window), disk_(disk) {}
 
   bool box(BoxRequest& request) override;
   bool text(TextRequest& request) override;
@@ -28,6 +29,7 @@ class SdlDialogs final : public Dialogs {
   bool ask(const std::string& title, const std::string& text, const std::function<bool()>& show);
 
   SdlWindow& window_;
+  Disk& disk_;
   std::atomic<int> open_ = 0;
 };
 

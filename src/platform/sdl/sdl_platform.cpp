@@ -30,7 +30,7 @@ class SdlPlatform final : public Platform {
   SdlJoysticks joysticks_;
   SdlSystem system_;
   SdlWindow window_{[this] { return fonts_->japaneseFonts(); }, [this] { return system_.calledByOtherCopy(); }};
-  SdlDialogs dialogs_{window_};
+  SdlDialogs dialogs_{window_, *disk_};
 };
 
 }  // namespace
