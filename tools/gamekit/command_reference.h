@@ -189,12 +189,13 @@ Fonts and the texts they draw. A line ends with \n
   SetTextDecoration(font, mode, x, y): 0 nothing, 1 a shadow at x, y, 2 an outline
   SetLineSpacing(font, pixels), SetLineSpacingFromShadow(font, on)
   SetTextBackground(font, transparent, red, green, blue), SetUnderlineStrike(font, underline, strike),
-      SetCharSet(font, number): of a font from CreateGdiFont; transparent 0: on a box of that colour
+      SetCharSet(font, number): of a font from CreateGdiFont; transparent 0: on a box of that colour. In
+      CreateTextImage it counts for all fonts
   SetGlyphCacheSize(font, glyphs), SetGlyphRaster(font, strength, radius): outlines; 1024 and 2 are usual
   SetGlyphEdge(font, on, top, bottom): text from one color to another
   LoadGlyphImage(font, "picture", count, width, height, which): icons side by side, written @0, @1 and so on in texts,
       in the colour of the letters where they are light; which: 1 those for smooth letters, 2 for hard ones, 3 both,
-      one row below the other
+      one row below the other. A font from CreateGdiFont has none, and shows each @ of a player's name
   MeasureText(font, "text", &width, &height, [&left], [&top]), MeasureRotatedText(font, "text", &width, &height,
       [&left], [&top])
   DrawText(image, x, y, "text", [font]), DrawTextGlyph(image, x, y, "text", [font]): the second with a glyph font onto
@@ -220,7 +221,8 @@ The display, and tasks that move by themselves
 
 Images: surfaces, which are pictures, and canvases, which have a stage for sprites. Whatever takes an image takes both
   CreateSurface(width, height, bits, [flags]), CreateSurfaceLike(image, [flags]): bits are 32, or 8 for masks and
-      rules. With flags 0, here and below, it takes neither DrawTextGdi nor BltFromObject
+      rules. With flags 0, here and below, it takes neither DrawTextGdi nor BltFromObject, and SyncSpriteImage does
+      nothing with it
   CreateSurfaceFromImage("picture", [flags]), CreatePalettedSurfaceFromImage("picture", [flags]): the second has 8
       bits
   CreateSurfaceFromMemory(*data, size, [flags]), CreatePalettedSurfaceFromMemory(*data, size, [flags]): from
@@ -269,7 +271,7 @@ Images: surfaces, which are pictures, and canvases, which have a stage for sprit
 Display objects: what is seen after SetScreenImage(0). They show images of the next line, and canvases of
 CreateCanvasImage
   CreateSurfaceImage(width, height), LoadSurfaceImage("picture"), LoadSurfaceImageFromMemory(*data, size),
-      CreateTextImage("text", [font])
+      CreateTextImage("text", [font]): with hard edges, or smooth ones that suit the colour of SetTextBackground
   CreateImageRect(image, [left, top, right, bottom, x=0, y=0]), CreateCanvasRect(canvas, [left, top, right, bottom, x=0,
       y=0])
   CreatePatternObject(target, image, pattern, [x, y, progress]): target 0: the display itself
@@ -379,7 +381,7 @@ right, 1 top and bottom, 2 both; `how` 0 blends, 1 adds, 2 subtracts
       [secondX, secondY], [ruleX, ruleY]): the same by an image of 8 bits; progress 0 to 255
 
 Stretching images. [area] is width, height, x=0, y=0 and then the part of the source. `quality` 0 shows hard pixels, 1
-smooth ones
+smooth ones, but not with method 2. With methods 4 to 10 nothing is drawn here
   BltScaled(to, from, [area]), BltScaledMirror(to, from, mirror, [area]), BltScaledBilinear(to, from, [area]): the
       last is smooth
   AlphaBltScaled(to, from, [area]), AlphaBltScaledMirror(to, from, mirror, [area]), BltAlphaChannelScaled(to, from,
@@ -603,7 +605,7 @@ seen at once, and answer after AddControl: in each frame ProcessControlInput let
 the id of the one that was chosen or moved. A list with an id tells the line instead, from 0 on, an icon in it the line
 + the number of lines, and a map its id + the area
   SetControlCanvas(canvas), AddControl(control, [position]), RemoveControl(control), RemoveAllControls(): keys go from
-      one position to the next
+      one position to the next, and where two controls overlap, the first one takes the click
   ProcessControlInput(), GetControlEvent(): -1 when there was none. ResetControlInput(), SetControlFocus(control)
       Return presses the control under the pointer, but not where it turns a page: while a message waits, and in loops
       that look for it with IsDecidePressed
@@ -720,7 +722,8 @@ and new choices make them ready again. A mouse that rests on a new choice lights
       each with as many cells side by side: usual, hovered, pressed, disabled
   Kind6SetArea(menu, width, height, header, [footer]): without pictures
   Kind6SetColours(menu, usual, taken, [hovered]), Kind6SetFrame(menu, top, bottom, takenTop, takenBottom, hoveredTop,
-      [hoveredBottom]): the letters of the next choices; the second with a font of SetGlyphEdge
+      [hoveredBottom]): the letters of the next choices; the second with a font of SetGlyphEdge. As the last color cyan
+      is 0xFF00FFFF
   Kind6SetOption(menu, mode, argb): behind the hovered text: 0 nothing, 1 the colour, 2 as opaque as it says, 3
       inverted
   Kind6SetSize(menu, x, y): how far a pressed text moves. Kind6SetState(menu, choice, look): 0 usual, 1 hovered, 2
