@@ -11,7 +11,7 @@ namespace vn {
 
 namespace {
 
-constexpr char kUserFile[] = "USER.CFG", kConfigFile[] = "APP_CFG.DAT";
+constexpr char kUserFile[] = "USER.CFG", kConfigFile[] = "APP_CFG.DAT", kGameSaves[] = "SAVEDATA\\";
 // Lies in the folder that the player chose. Games cannot make files of such a name outside their own places, so none
 // can give itself a folder by writing it into the settings.
 constexpr char kChosenMark[] = "/.savedata";
@@ -23,7 +23,7 @@ bool SettingsStore::ReadGameFiles() {
   MemoryBlock file;
   const auto load = [&](const char* name) {
     if (files_.LoadFile(name, heapBlocks(), file) == 0) return true;
-    logError("there is no " + std::string(name) + " in " + shown(files_.paths().baseDirectory()));
+    tellMissing(name);
     return false;
   };
   const auto isSide = [](int side) { return side > 0 && side <= kLargestScreen; };
@@ -45,8 +45,11 @@ bool SettingsStore::FindPlayerFiles() {
   gameFolder_ = files_.paths().baseDirectory();
   uint8_t& mode = settings.app.saveMode;
   if (settings.app.preferDocuments && mode == kGameFolder) mode = kDocuments;
+  // Games also lie where their player may not write.
+  if (mode == kGameFolder && !takesFiles(gameFolder_ + kGameSaves)) mode = kUserData;
   if (!prepareUserFolder()) return false;
   if (!readUserSettings()) {
+    tellMissing(kUserFile);
     messages_.Show(sjis("環境設定ファイルの読み込みに失敗"), Icon::kError);
     return false;
   }
@@ -55,9 +58,12 @@ bool SettingsStore::FindPlayerFiles() {
   allowLinkedFolder();
 
   AppConfig& config = settings.config;
-  MemoryBlock file;
-  if (files_.LoadFile(saveFolder + kConfigFile, heapBlocks(), file) == 0 && !readConfigFile(file.bytes(), config))
-    logWarning(saveFolder + kConfigFile + " is damaged");
+  for (const std::string& folder : {saveFolder, gameFolder_ + kGameSaves}) {  // the player's own, else the game's
+    MemoryBlock file;
+    if (files_.LoadFile(folder + kConfigFile, heapBlocks(), file) != 0) continue;
+    if (!readConfigFile(file.bytes(), config)) logWarning(folder + kConfigFile + " is damaged");
+    break;
+  }
   if (config.startInWindow && settings.screen.screenMode == kFullScreen) settings.screen.screenMode = kWindowScreen;
   if (config.resolutionMethod == 0) config.resolutionMethod = 1;
   if (config.drawingMethod == 0) config.drawingMethod = 1;
@@ -82,12 +88,31 @@ bool SettingsStore::prepareUserFolder() {
     if (!askToUse(userFolder_, mode == kChosenFolder)) return false;
   } else if (!makeFolder(userFolder_)) {
     return true;
+  } else if (mode != kChosenFolder) {
+    bringSaves();
   }
   MemoryBlock file;
   if (const auto path = paths.forWriting(userFolder_ + kUserFile, Links::kFollow);
       path && files_.LoadFile(kUserFile, heapBlocks(), file) == 0)
     replaceFile(files_.disk(), *path, file.bytes(), Links::kFollow);
   return true;
+}
+
+// Whether the player may write there, and the disk lets him.
+bool SettingsStore::takesFiles(const std::string& folder) const {
+  const auto path = files_.paths().forWriting(folder, Links::kFollow);
+  return path && files_.disk().makeFolder(*path) && FileReplacement(files_.disk(), *path + kChosenMark).file();
+}
+
+// What was saved in the game's folder while that was possible, perhaps by somebody else.
+void SettingsStore::bringSaves() {
+  const auto from = files_.paths().toExisting(gameFolder_ + kGameSaves);
+  const auto to = files_.paths().toExisting(userFolder_);
+  if (!from || !to) return;
+  for (const FileFacts& file : files_.disk().list(*from)) {
+    const HostPath name = '/' + toUtf8(file.name);
+    if (!file.folder) copyFile(files_.disk(), *from + name, *to + name);
+  }
 }
 
 // The player's own file, else the one that comes with the game, on disk or in an archive. A damaged one gives what can
@@ -109,10 +134,7 @@ bool SettingsStore::findSaveFolder() {
   const uint8_t mode = settings.app.saveMode;
   if (mode == kChosenFolder) return chooseSaveFolder();
   saveFolder = mode > kCommonData ? gameFolder_ : userFolder_;
-  if (mode == kGameFolder) {
-    saveFolder += "SAVEDATA\\";
-    if (!exists(saveFolder)) makeFolder(saveFolder);
-  }
+  if (mode == kGameFolder) saveFolder += kGameSaves;
   return true;
 }
 
@@ -193,6 +215,10 @@ bool SettingsStore::exists(const std::string& path) const {
 
 std::string SettingsStore::shown(const std::string& folder) const {
   return fromUtf8(files_.paths().toHost(folder).value_or(""));
+}
+
+void SettingsStore::tellMissing(const char* name) const {
+  logError("there is no " + std::string(name) + " in " + shown(files_.paths().baseDirectory()));
 }
 
 // It comes from the game's data and may hold folders ("COMPANY\GAME"), but no way up.

@@ -32,7 +32,8 @@ class SettingsStore {
   Size windowSize() const;
 
  private:
-  // Where the player's files lie. Modes above these keep the saves in the game's folder, and no settings.
+  // Where the player's files lie. Modes above these keep the saves in the game's folder, and no settings. A game's
+  // folder that cannot be written is as kUserData.
   enum SaveMode : uint8_t { kDocuments, kGameFolder, kChosenFolder, kUserData, kCommonData };
 
   // False: the program cannot start, and the player knows why.
@@ -42,11 +43,14 @@ class SettingsStore {
   void allowLinkedFolder();
   bool refuseToStart();
 
+  bool takesFiles(const std::string& folder) const;
+  void bringSaves();
   bool readUserSettings();
   bool askToUse(const std::string& folder, bool forSettings);
   bool makeFolder(const std::string& folder);
   bool exists(const std::string& path) const;
   std::string shown(const std::string& folder) const;  // as the player knows it
+  void tellMissing(const char* name) const;
   std::string folderName() const;
   bool write(const std::string& path, const Bytes& data, const char* failure);
 

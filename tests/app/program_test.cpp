@@ -439,6 +439,42 @@ TEST_F(ProgramTest, EverySaveModeHasItsFolders) {
   EXPECT_FALSE(program.has("game/APP_CFG.DAT"));
 }
 
+// As where the game lies on a disk for all. What it brings for new players is still found, and what somebody has saved
+// there before comes along.
+TEST_F(ProgramTest, AGameThatCannotBeWrittenKeepsItsSavesWithThePlayer) {
+  game.texts.name = "Game";
+  const std::string saves = "home/userdata/stagerun/Game SaveData/";
+  program.spoil = [&] {
+    const Bytes archive =
+        gamekit::packArchive("PATCH.YRC", {{"SAVEDATA\\APP_CFG.DAT", writeConfigFile({.textAsSaveComment = 1})}}, {});
+    program.folder.make("game/PATCH.YRC", std::string(asText(archive)));
+    program.folder.make("game/SAVEDATA", "not a folder");
+  };
+  program.at(50, [&] { EXPECT_EQ(program.app->settings.config.textAsSaveComment, 1); });
+  program.endAt(100);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(program.events, "");
+  EXPECT_TRUE(program.has(saves + "USER.CFG"));
+  EXPECT_TRUE(program.has(saves + "APP_CFG.DAT"));
+
+  fs::remove_all(program.folder.path() + "/home/userdata");
+  fs::remove(program.gameFolder + "/SAVEDATA");
+  program.spoil = [&] { program.folder.make("game/SAVEDATA/DATA0001.SAV", "a save"); };
+  game.settings.app.saveMode = 3;  // has the same folder
+  program.endAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_EQ(program.textOf(saves + "DATA0001.SAV"), "a save");
+}
+
+TEST_F(ProgramTest, AMissingSettingsFileIsNamedInTheLog) {
+  program.spoil = [&] { fs::remove(program.gameFolder + "/USER.CFG"); };
+  std::string log;
+  const LogListener listener([&](Level, const std::string& line) { log += line; });
+  EXPECT_EQ(program.play(), kNoSettings);
+  EXPECT_THAT(program.events, HasSubstr("環境設定ファイルの読み込みに失敗"));
+  EXPECT_THAT(log, HasSubstr("there is no USER.CFG in " + program.gameFolder));
+}
+
 TEST_F(ProgramTest, AFolderThatIsThereAlreadyIsUsedOnlyIfThePlayerAgrees) {
   game.texts.name = "Game";
   game.texts.saveFolderName = "Maker\\Game";
