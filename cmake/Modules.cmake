@@ -1,7 +1,7 @@
 # One folder is one module; its sources are found by themselves, so that adding a file needs no edit here.
 
 # stagerun_library(name [LINK libraries...] [EXCLUDE regex...] [SHARED])
-# makes a library of all sources below the calling folder.
+# makes a library of all sources below the calling folder. A shared one is installed beside the program, which loads it.
 function(stagerun_library name)
   cmake_parse_arguments(ARG "SHARED" "" "LINK;EXCLUDE" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
@@ -17,6 +17,7 @@ function(stagerun_library name)
   if(ARG_SHARED)
     add_library(${name} SHARED ${sources})
     set_target_properties(${name} PROPERTIES PREFIX "")
+    install(TARGETS ${name} DESTINATION .)
   else()
     add_library(${name} STATIC ${sources})
   endif()
