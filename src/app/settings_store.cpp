@@ -98,10 +98,12 @@ bool SettingsStore::prepareUserFolder() {
   return true;
 }
 
-// Whether the player may write there, and the disk lets him.
+// Whether the player may write there, and the disk lets him. Behind a link of his to a disk that is missing now are his
+// saves: he will hear of it, and begin no others.
 bool SettingsStore::takesFiles(const std::string& folder) const {
+  Disk& disk = files_.disk();
   const auto path = files_.paths().forWriting(folder, Links::kFollow);
-  return path && files_.disk().makeFolder(*path) && FileReplacement(files_.disk(), *path + kChosenMark).file();
+  return path && disk.makeFolder(*path) && (!disk.facts(*path) || FileReplacement(disk, *path + kChosenMark).file());
 }
 
 // What was saved in the game's folder while that was possible, perhaps by somebody else.

@@ -536,6 +536,15 @@ TEST_F(ProgramTest, TheSaveFolderMayBeALink) {
   }
 }
 
+TEST_F(ProgramTest, SavesOnADiskThatIsMissingAreNotBegunAnew) {
+  fs::create_directories(program.gameFolder);
+  fs::create_symlink("/missing disk/saves", program.gameFolder + "/SAVEDATA");
+  program.endAt(50);
+  program.play();
+  EXPECT_THAT(program.events, HasSubstr("アプリケーション設定ファイルの保存に失敗"));
+  EXPECT_FALSE(program.has("home/userdata/stagerun"));
+}
+
 // What is left of a file that was being written when the power failed.
 TEST_F(ProgramTest, DamagedSettingsAreTheDefaults) {
   for (const std::string text : {"", "x", "\x48"}) {
