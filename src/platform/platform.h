@@ -14,8 +14,9 @@
 //   encoding.h                   toUtf8, fromUtf8, fromUtf8Exactly
 //   memory.h                     ReservedMemory, takeLargeBlock, giveLargeBlock; prepareHeap may do nothing
 //   fonts.h                      makeFonts: which fonts are installed (common/fonts_face.h draws them)
-//   host/desktop.h               what SDL leaves open. On the window thread, only with a real window; where the system
-//                                has no such habit, an operation may do nothing
+//   host/desktop.h               what SDL leaves open, only for the platform on SDL. On the window thread, but for the
+//                                sound server and what says so; where the system has no such habit, an operation may do
+//                                nothing
 //
 // The platform is one shared library, `platform`, so that whatever the program loads has the same clock, threads, log
 // and memory. A library that wants voices, files or the window gets the program's Platform as an argument.

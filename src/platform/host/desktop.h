@@ -23,7 +23,7 @@ class ProgramEndings {
   ProgramEndings();
   ~ProgramEndings();
   ProgramEndings(const ProgramEndings&) = delete;
-  static void taken();                     // the program has seen the event, and ends in its own time
+  static void taken();                     // the program has seen the event, and ends in its own time; from any thread
   static void allIsWritten(int exitCode);  // nothing is lost any more when the process ends at once
 };
 
