@@ -25,6 +25,7 @@ TEST(InstallationTest, HoldsAllThatAGameNeedsAndNothingElse) {
   }
 
   gamekit::NewGame made;
+  made.settings.app.singleInstance = 0;  // others may play on this machine
   made.scripts["MAIN"] = R"(
     OpenMovie("NONE.MPG")  // needs the outside decoders before it can be refused
     yield
@@ -34,8 +35,10 @@ TEST(InstallationTest, HoldsAllThatAGameNeedsAndNothingElse) {
   )";
   gamekit::writeGame(game, made);
   folder.make("私の game/NONE.MPG");
-  const std::string start = "cd / && SDL_AUDIODRIVER=dummy timeout 60 '" + game + "/stagerun' 2>'" + log + "'";
-  EXPECT_EQ(std::system(start.c_str()), 0);  // a message to the player would wait for him
+  // A message to the player would wait for him. The desktop's libraries leak.
+  const std::string start =
+      "cd / && SDL_AUDIODRIVER=dummy ASAN_OPTIONS=detect_leaks=0 timeout 60 '" + game + "/stagerun' 2>'" + log + "'";
+  EXPECT_EQ(std::system(start.c_str()), 0);
   const std::string told = TemporaryFolder::textOf(log);
   EXPECT_TRUE(fs::exists(game + "/SAVEDATA/SYSTEM.DAT")) << told;
   EXPECT_NE(told.find("NONE.MPG"), told.npos) << told;
