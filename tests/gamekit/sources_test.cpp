@@ -9,6 +9,8 @@
 
 namespace vn::gamekit {
 
+int pack(Arguments arguments);
+
 namespace {
 
 class GamekitSources : public testing::Test {
@@ -111,6 +113,49 @@ TEST_F(GamekitSources, TakeWithThemWhatTheyHaveMade) {
     if (name.starts_with("SCRIPT/") && !name.ends_with(".DAT")) names += name.substr(7) + " ";
   EXPECT_EQ(names, ".built LOST.TOB MAIN.SOB MAP.SOB MAP.TOB OTHER.TOB Start.TOB USER_VAR.SOB ");
   EXPECT_FALSE(files().contains("SCRIPT/VOICEINF.DAT"));
+}
+
+// Else values in saves would belong to other variables.
+TEST_F(GamekitSources, KeepThePlacesInSavesWithoutTheirList) {
+  const std::string list = folder.path() + "/source/saved_variables.txt", scripts = folder.path() + "/SCRIPT";
+  folder.make("source/Main.SCRIPT", "save gold\nsave silver\ngold = 1");
+  EXPECT_EQ(build(), "");
+  const std::string before = folder.textOf(list);
+  folder.make("source/Main.SCRIPT", "save fame\nsave gold\nsave silver\ngold = 1");
+  std::filesystem::remove(list);
+  EXPECT_EQ(build(), "");
+  EXPECT_EQ(folder.textOf(list), before + "save fame\n");
+
+  // Where nobody knows them any more, also out of an archive.
+  const std::string wrong = list + " is missing, which tells whose values older saves hold";
+  std::filesystem::remove(list);
+  std::filesystem::remove(scripts + "/.built");
+  EXPECT_EQ(build().substr(0, wrong.size()), wrong);
+  pack(Arguments({scripts, folder.path() + "/SCRIPT.YRC"}));
+  std::filesystem::remove_all(scripts);
+  EXPECT_EQ(build().substr(0, wrong.size()), wrong);
+  folder.make("source/saved_variables.txt", "");
+  EXPECT_EQ(build(), "");
+  // Nothing has changed since, and what no save holds may change.
+  std::filesystem::remove(list);
+  std::filesystem::remove(scripts + "/.built");
+  EXPECT_EQ(build(), "");
+  folder.make("source/Main.SCRIPT", "shared gold");
+  folder.make("source/saved_variables.txt", "");
+  EXPECT_EQ(build(), "");
+  std::filesystem::remove_all(folder.path() + "/SCRIPT.YRC");
+  std::filesystem::remove(list);
+  std::filesystem::remove(scripts + "/.built");
+  folder.make("source/Main.SCRIPT", "shared silver[2]");
+  EXPECT_EQ(build(), "");
+}
+
+TEST_F(GamekitSources, GoWhereTheGameFindsThem) {
+  folder.make("Script/YX_APP.SYS", "");
+  std::filesystem::rename(folder.path() + "/source", folder.path() + "/Source");
+  EXPECT_EQ(build(), "");
+  EXPECT_TRUE(files().contains("Script/MAIN.SOB"));
+  EXPECT_FALSE(files().contains("SCRIPT"));
 }
 
 }  // namespace

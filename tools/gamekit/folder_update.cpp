@@ -20,6 +20,14 @@ std::string lineOf(ByteView data, const std::string& name) {
   return line.str();
 }
 
+// The note stands behind an empty line.
+constexpr std::string_view kBeforeNote = "\n\n";
+
+std::string lastList(const std::string& folder) {
+  const std::string path = folder + "/" + kBuiltFiles;
+  return fs::exists(path) ? std::string(asText(readFile(path))) : "";
+}
+
 struct UnseenFolder {
   const std::string path;
   ~UnseenFolder() {
@@ -30,14 +38,20 @@ struct UnseenFolder {
 
 }  // namespace
 
+std::string lastNote(const std::string& folder) {
+  const std::string list = lastList(folder);
+  const size_t at = list.find(kBeforeNote);
+  return at == list.npos ? "" : list.substr(at + kBeforeNote.size());
+}
+
 std::vector<std::string> updateFolder(const std::string& folder, const std::string& sources,
-                                      std::map<std::string, Bytes> files, const std::function<void()>& keepMore) {
+                                      std::map<std::string, Bytes> files, const std::string& note,
+                                      const std::function<void()>& keepMore) {
   fs::create_directories(folder);
-  const std::string listPath = folder + "/" + kBuiltFiles;
-  const std::string old = fs::exists(listPath) ? std::string(asText(readFile(listPath))) : "";
-  const std::string head = lineOf(asBytes(fs::relative(sources, folder).string()), "");
+  const std::string old = lastList(folder), head = lineOf(asBytes(fs::relative(sources, folder).string()), "");
   std::string list = head;
   for (const auto& [name, data] : files) list += lineOf(data, name);
+  list += "\n" + note;
   files[kBuiltFiles] = Bytes(list.begin(), list.end());
 
   // What stands in the old list, too, and is still as it was made.
@@ -58,7 +72,7 @@ std::vector<std::string> updateFolder(const std::string& folder, const std::stri
     }
   }
 
-  const UnseenFolder unseen{makeHostDisk()->unfinishedFile(listPath)};
+  const UnseenFolder unseen{makeHostDisk()->unfinishedFile(folder + "/" + kBuiltFiles)};
   for (const auto& [name, data] : files) writeFile(unseen.path + "/new/" + name, data);
   fs::create_directory(unseen.path + "/old");
   std::vector<std::pair<std::string, std::string>> moves;

@@ -14,9 +14,11 @@ namespace vn::gamekit {
 // gone must go, too, and nobody else's.
 inline constexpr char kBuiltFiles[] = ".built";
 
-// `keepMore` runs when all is in its place; when it throws, too, the folder becomes as it was. Answers the names of the
-// others there, which the game would find as well.
+// `note` is for the next build. `keepMore` runs when all is in its place; when it throws, too, the folder becomes as it
+// was. Answers the names of the others there, which the game would find as well.
 std::vector<std::string> updateFolder(const std::string& folder, const std::string& sources,
-                                      std::map<std::string, Bytes> files, const std::function<void()>& keepMore);
+                                      std::map<std::string, Bytes> files, const std::string& note,
+                                      const std::function<void()>& keepMore);
+std::string lastNote(const std::string& folder);  // nothing when there is none
 
 }  // namespace vn::gamekit
