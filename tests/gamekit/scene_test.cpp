@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "gamekit/mentions.h"
+#include "gamekit/picture.h"
 #include "gamekit/reference.h"
 #include "platform/temporary_folder.h"
 #include "scenario/nvs/scene_operation_names.h"
@@ -331,26 +332,25 @@ TEST(SceneSources, MissingNamesAreTold) {
   makeScene(project, "A",
             "【人|V】はい[SetBgImage \"CG\\\\SEA.YMG\"]\n[SetBgImage \"CG/SEE.YMG\"]\n[PlayBgm 3]\n[PlayBgm 0]");
   EXPECT_EQ(missing(project.takeMentions(), game),
-            std::vector<std::string>({"A:3: there is no music BGM/BGM03.OGG in the game's folder",
+            std::vector<std::string>({"A:1: there is no voice VOICE/V.OGG in the game's folder",
                                       "A:2: there is no picture CG/SEE.YMG in the game's folder",
-                                      "A:1: there is no voice VOICE/V.OGG in the game's folder"}));
+                                      "A:3: there is no music BGM/BGM03.OGG in the game's folder"}));
   const char* const without =
       "[SetBgImage \"SEA.YMG\"]\n[SetBgImage \"CG/SEA.PNG\"]\n[SetBgImage \"sea\"]\n"
       "[script StartLayerEffect(GetScreenImage(), \"staff\", \"ROLL.TXT\")]";
   makeScene(project, "A", without);
-  EXPECT_EQ(
-      missing(project.takeMentions(), game),
-      std::vector<std::string>({"A:1: there is no picture SEA.YMG in the game's folder; is 'CG/SEA.YMG' meant?",
-                                "A:2: games cannot show .PNG files: gamekit picture makes one that ends with .YMG",
-                                "A:3: there is no picture sea in the game's folder; is 'CG/SEA.YMG' meant?",
-                                "A:4: there is no layout ROLL.TXT in the game's folder"}));
+  EXPECT_EQ(missing(project.takeMentions(), game),
+            std::vector<std::string>(
+                {"A:1: there is no picture SEA.YMG in the game's folder; is 'CG/SEA.YMG' meant? And 1 more",
+                 "A:2: games cannot show .PNG files: gamekit picture makes one that ends with .YMG",
+                 "A:4: there is no layout ROLL.TXT in the game's folder"}));
   makeScene(project, "A",
             "[Rule 3][LayersCross 300]\n[Weather 0, 2][Weather 0, 3]\n[Rule 3][Rule 4]\n[SpMovie \"OP.WEBM\"][SpMovie "
             "\"OP.MPG\"]");
   EXPECT_EQ(missing(project.takeMentions(), game),
-            std::vector<std::string>({"A:4: games cannot play .WEBM files: make it an .MPG or .MP4",
-                                      "A:4: there is no movie OP.MPG in the game's folder",
-                                      "A:1: there is no picture SYS/RULE003.YMG in the game's folder, and 2 more"}));
+            std::vector<std::string>({"A:1: there is no picture SYS/RULE003.YMG in the game's folder, and 2 more",
+                                      "A:4: games cannot play .WEBM files: make it an .MPG or .MP4",
+                                      "A:4: there is no movie OP.MPG in the game's folder"}));
   ScriptProject colours;
   colours.add(
       "MAIN", "m",
@@ -364,6 +364,58 @@ TEST(SceneSources, MissingNamesAreTold) {
   searching.build();
   makeScene(searching, "A", "[SetBgImage \"SEA.YMG\"]");
   EXPECT_EQ(missing(searching.takeMentions(), game).size(), 0u);
+}
+
+// One line is enough for what is wrong in the same way: others would hide behind thirty of them.
+TEST(SceneSources, FilesOfAKindAreToldOnce) {
+  const TemporaryFolder folder;
+  folder.make("USER.CFG", "");
+  std::string source;
+  for (const char* name : {"A", "B", "C"}) {
+    folder.make("art/" + std::string(name) + ".YMG", "");
+    source += "[SetBgImage \"CG/" + std::string(name) + ".YMG\"][SetBgImage \"art/" + name + ".PNG\"]\n";
+  }
+  ScriptProject project;
+  project.add("MAIN", "m", "");
+  makeScene(project, "A", source + "[SetBgImage \"CG/D.YMG\"]");
+  EXPECT_EQ(missing(project.takeMentions(), {.folder = folder.path()}),
+            std::vector<std::string>(
+                {"A:1: there is no picture CG/A.YMG in the game's folder; is 'ART/A.YMG' meant? And 2 more",
+                 "A:1: games cannot show .PNG files: gamekit picture makes one that ends with .YMG, and 2 more",
+                 "A:4: there is no picture CG/D.YMG in the game's folder"}));
+}
+
+// Such a person stands beside the screen.
+TEST(SceneSources, PicturesWithoutTheirPlaceAreTold) {
+  const TemporaryFolder folder;
+  const auto make = [&](const std::string& name, int32_t width, Point offset) {
+    const Picture picture{width, 2, std::vector<uint32_t>(size_t(width) * 2, 0xFF112233)};
+    folder.make(name, std::string(asText(packPicture(picture, offset))));
+  };
+  folder.make("USER.CFG", "");
+  make("PLACED.YMG", 300, {490, 120});
+  make("WIDE.YMG", 1280, {});
+  make("LOST.YMG", 300, {});
+  ScriptProject project;
+  project.add("MAIN", "m", "");
+  makeScene(project, "A",
+            "[SpCfade 0, \"PLACED.YMG\", 1]\n[SpCfade 0, \"WIDE.YMG\", 1]\n[SetSprite 0, \"LOST.YMG\"]\n"
+            "[SetSprite 0, \"LOST.YMG\", 0]\n[MoveSprite 0, 500, 300]\n[SpCfade 0, \"LOST.YMG\", 1]");
+  EXPECT_EQ(missing(project.takeMentions(), {.folder = folder.path()}),
+            std::vector<std::string>({"A:6: nobody stands there: LOST.YMG has no place of its own, which gamekit "
+                                      "picture gives it with --offset=X,Y"}));
+}
+
+// With one `speaker` the game plays only voices that have one.
+TEST(SceneSources, VoicesOfNobodyAreTold) {
+  for (const char* speaker : {"", "speaker \"みお\", \"？？？\", \"MIO\""}) {
+    ScriptProject project;
+    project.add("MAIN", "m", speaker);
+    makeScene(project, "A", "【みお|MIO_1】「や」\n\n【語り|NAR_1】「や」\n\n[PlayVoice \"NAR_2\"]");
+    const std::vector<std::string> lines = {
+        "A:3: nobody hears the voice NAR_1: no `speaker` has such a beginning, and 1 more"};
+    EXPECT_EQ(missing(project.takeMentions(), {}), *speaker ? lines : std::vector<std::string>());
+  }
 }
 
 // They would lie elsewhere in the next build.

@@ -7,12 +7,14 @@
 #include <utility>
 
 #include "base/text.h"
+#include "display/images/ymg.h"
 #include "gamekit/gamekit.h"
 #include "gamekit/guess.h"
 #include "gamekit/reference.h"
 #include "platform/encoding.h"
 #include "platform/host/disk.h"
 #include "resources/yrc_archive.h"
+#include "scenario/nvs/screen_layout.h"
 
 namespace vn::gamekit {
 
@@ -152,11 +154,24 @@ std::string wrongKind(std::string_view what, const std::string& path, const Name
   return {};
 }
 
+// A person's picture whose left top corner would be that of the screen when he stands in the middle.
+bool hasNoPlace(const NamedFile& file) {
+  YmgHeader header;
+  return readYmgHeader(file.begin, header) == kYgpDone && header.offsetX == 0 && header.offsetY == 0 &&
+         header.width < kScreenMiddle.x;
+}
+
+std::string folderOf(const std::string& path) { return inCapitals(path.substr(0, path.find_last_of("/\\") + 1)); }
+
 }  // namespace
 
 std::vector<std::string> missing(const std::vector<Mention>& mentions, const GameParts& game) {
   // Files are often made last, and labels may be there for their author: thousands of either hide nothing else.
-  std::map<std::string, std::vector<std::string>> notMade;  // by what they are, one line for each file
+  struct WrongFiles {
+    std::string kind, first;  // what is wrong with them, and the line of the first one
+    size_t more = 0;
+  };
+  std::vector<WrongFiles> wrongFiles;
   std::vector<std::string> lines, labels;
   std::set<std::string> told;
   GameFiles files(game.folder);
@@ -175,6 +190,15 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
   const auto tell = [&](const Mention& mention, const std::string& what, const char* is = "there is no ") {
     const std::string line = lineOf(mention, what, is);
     if (told.insert(line).second) (mention.what == kIdleLabel ? labels : lines).push_back(line);
+  };
+  const auto tellFile = [&](const Mention& mention, const std::string& kind, const std::string& what,
+                            const char* is = "there is no ") {
+    if (!told.insert(kind + "\n" + mention.name).second) return;
+    const auto known = std::ranges::find(wrongFiles, kind, &WrongFiles::kind);
+    if (known == wrongFiles.end())
+      wrongFiles.push_back({kind, lineOf(mention, what, is)});
+    else
+      ++known->more;
   };
   for (const Mention& mention : mentions) {
     const std::string name = inCapitals(mention.name);
@@ -197,6 +221,14 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
       tell(mention, "label '" + mention.name + "' in " + where);
     } else if (mention.what == kNote) {
       tell(mention, mention.name, "");
+    } else if (mention.what == kPlaced) {
+      if (hasNoPlace(files.find(mention.name, searched)))
+        tellFile(mention, kPlaced,
+                 "nobody stands there: " + mention.name +
+                     " has no place of its own, which gamekit picture gives it with --offset=X,Y",
+                 "");
+    } else if (mention.what == kUnheard) {
+      tellFile(mention, kUnheard, "nobody hears the voice " + mention.name + ": no `speaker` has such a beginning", "");
     } else if (mention.what == kIdleLabel) {
       const bool isNamed =
           anyLabel || named.contains({mention.name, ""}) || named.contains({mention.name, inCapitals(mention.scene)});
@@ -217,23 +249,24 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
           std::ranges::find_if(paths, [&](const auto& path) { return files.find(path, searched).isThere; });
       const std::string& path = there == paths.end() ? paths[0] : *there;
       const std::string wrong = files.hasPlugins() ? "" : wrongKind(mention.what, path, files.find(path, searched));
-      if (!wrong.empty()) tell(mention, wrong, "");
+      const std::string kind = mention.what == "parts" ? "text" : mention.what;
+      if (!wrong.empty()) tellFile(mention, kind + name.substr(std::min(name.rfind('.'), name.size())), wrong, "");
       if (!wrong.empty() || there != paths.end() || unpacked) continue;
       // "SE\rain.ogg" has the sign of a line's end in it.
       const bool escaped = std::ranges::any_of(paths[0], [](char c) { return c == '\n' || c == '\r' || c == '\t'; });
       const std::string place = escaped ? "" : files.placeOf(paths[0], mention.what);
-      const std::string kind = mention.what == "parts" ? "text" : mention.what;
       const std::string file = kind + " " + paths[0] + " in the game's folder";
       if (escaped)
-        tell(mention, kind + " of that name: write / between a folder and a file");
+        tellFile(mention, kind + " \\", kind + " of that name: write / between a folder and a file");
       else if (!place.empty())
-        tell(mention, file + "; is '" + place + "' meant?");
-      else if (told.insert(file).second)
-        notMade[kind].push_back(lineOf(mention, file));
+        tellFile(mention, folderOf(paths[0]) + " " + folderOf(place), file + "; is '" + place + "' meant?");
+      else
+        tellFile(mention, kind, file);
     }
   }
-  for (const auto& [kind, each] : notMade)
-    lines.push_back(each[0] + (each.size() > 1 ? ", and " + std::to_string(each.size() - 1) + " more" : ""));
+  for (const auto& [kind, first, more] : wrongFiles)
+    lines.push_back(first +
+                    (more == 0 ? "" : (first.ends_with('?') ? " And " : ", and ") + std::to_string(more) + " more"));
   lines.insert(lines.end(), labels.begin(), labels.end());
   return lines;
 }

@@ -637,12 +637,21 @@ class SceneMaker : SceneCode {
                                 : operation == kReturn                             ? ""
                                                                                    : ownName();
       project_.mention(what, words[i], scene);
+      if (what == "picture" && isPlaced(use, words)) project_.mention(kPlaced, words[i]);
       if (what == "voice" && value.kind == Expression::kText) checkVoice(value.text);
       const size_t longest = longestText(operation, what);
       if (value.kind == Expression::kText && gameText(place_, value.text).size() > longest)
         place_.fail("'" + value.text + "' has more than " + std::to_string(longest) +
                     " bytes (kanji and kana count two)");
     }
+  }
+
+  // To the left or to the right. Whatever stands in the middle may have its place from a [MoveSprite] behind it.
+  bool isPlaced(const CommandUse& use, const std::vector<Expression>& words) const {
+    const auto place =
+        static_cast<size_t>(std::ranges::find(use.words, "place", &CommandWord::name) - use.words.begin());
+    return place < words.size() && !isLeftOut(words[place]) &&
+           static_cast<int32_t>(constantNumber(words[place], project_.names()).value_or(0)) > 0;
   }
 
   void checkVoice(const std::string& name) const {

@@ -136,8 +136,16 @@ static std::string numberedPicture(std::string_view what, std::optional<uint32_t
   return name;
 }
 
+static bool isHeard(const std::string& voice, const std::vector<SpeakerSource>& speakers) {
+  const auto begins = [&](const std::string& prefix) { return voice.starts_with(prefix); };
+  return speakers.empty() ||
+         std::ranges::any_of(speakers, [&](const auto& each) { return std::ranges::any_of(each.prefixes, begins); });
+}
+
 void ScriptNames::mention(const std::string& what, const Expression& name, const std::string& scene) const {
   const Expression& value = constantValue(name, shared);
+  if (what == "voice" && value.kind == Expression::kText && !isHeard(value.text, shared.speakers))
+    mentions.push_back({name.place, kUnheard, value.text, scene});
   if (const std::string picture = numberedPicture(what, constantNumber(value, shared)); !picture.empty())
     mentions.push_back({name.place, "picture", picture, scene});
   else if (value.kind == Expression::kText && !value.text.empty())
