@@ -189,6 +189,18 @@ TEST(SceneSources, NothingVanishesWithoutAWord) {
        "A.scene:1: the player reads this: // begins a comment, and \\／ is a ／\n"
        "A.scene:2: the player reads this: // begins a comment, and \\／ is a ／\n"},
       {"[if answer]\n? 右\n\n[end]\n? 左\n\n[Wait 5]\n? はい", ""},
+      {"あ。 // メモ\n? はい　// http://a.jp\n? うん (//▽//) ///",
+       "A.scene:1: the player reads this: a comment stands in a line of its own; \\// is a //\n"
+       "A.scene:2: the player reads this: a comment stands in a line of its own; \\// is a //\n"},
+      {"http://a.jp // b// え // \\// あ", ""},
+      {"　【海の家】\nだ。\n\n　【海の家】と書いてある。\n　【山田】\n「はい」\n\n【花子】はい\n\n　　【花子】\nはい",
+       "A.scene:5: the player reads this line: a wide blank stands before its 【; \\【 is a 【\n"
+       "A.scene:10: the player reads this line: a wide blank stands before its 【; \\【 is a 【\n"},
+      // Whoever is called and never returns ends the story.
+      {"[Call \"a\"]\n[Wait 5]\n[Call \"b\"]\n[Wait 5]\n[Return]\n*a\n[Jump \"c\"]\n*b\n? はい -> c\n? いいえ -> d\n"
+       "*c\nはい\n[Jump \"a\"]\n*d\n[Return]",
+       "A.scene:2: nobody comes to this line: the [Call] before it leads to no [Return]\n"},
+      {"[if answer]\n[Call \"a\"]\n[end]\nはい\n[Return]\n*a\nはい", ""},
       // Half of a pair is text, a comment behind a command is none.
       {"Wait 5] [PrintNumber 1]]", "A.scene:1: no [ stands before this ]; \\] is a ]\n"},
       {"晴天|せいてん}\n山田】【春】\\]",
@@ -278,6 +290,8 @@ TEST(SceneSources, PagesAreCounted) {
       {"一[EndPage]二\n[Return]", "02"},
       {"一\n[EndPage]\n\n二", "02"},
       {"一\n　\n【人】二\n　\n三", "22"},  // a wide blank ends a page before a name
+      {"一\n　\n// 次\n[if 1]\n[Wait 5]\n[else]\n[end] [Wait 6]\n【人】二\n　\n[Wait 7]\n三", "22"},
+      {"[if 1]\n一\n　\n[else]\n【人】二\n[end]\n三", "21"},
       {"[if 1]\n一\n[end]\n【人】二", "02"},
       {"[if 1]\n一\n[end]\n　\n【人】二", "02"},
       {"一\n[LogText]\n\n二", "01"},
@@ -285,6 +299,7 @@ TEST(SceneSources, PagesAreCounted) {
       {"一\n[Call \"x\"]\n三\n[Return]\n*x\n二[Return]", "22"},    // between two lines, also of text
       {"一\n[Call \"x\"]\n三\n[Return]\n*x\n二\n[Return]", "12"},  // whose page ends there
       {"一\n[Call \"x\"]\n三\n[Return]\n*x\n[Return]", "11"},
+      {"一\n[Call \"x\"]\n【人】三\n[Return]\n*x\n二\n[Return]", "12"},
       {"一[Call \"x\"]三\n[Return]\n*x\n二[Return]", "02"},  // in the middle of a line
   };
   for (const auto& [source, counts] : cases) EXPECT_EQ(counted(source), counts) << source;

@@ -9,6 +9,7 @@
 #include "gamekit/mentions.h"
 #include "gamekit/reference.h"
 #include "gamekit/scene_code.h"
+#include "gamekit/scene_prose.h"
 #include "gamekit/script_code.h"
 #include "platform/encoding.h"
 #include "scenario/nvs/scene_operation_names.h"
@@ -39,8 +40,6 @@ enum Operation : uint32_t {
 
 constexpr size_t kMostChoices = 8;
 
-constexpr std::string_view kWideBlank = "　";
-
 // What brackets hold beside operations.
 constexpr std::string_view kWords[] = {"if", "else", "end", "script"};
 
@@ -55,6 +54,33 @@ size_t endOfWord(std::string_view text) {
   size_t end = 0;
   while (end < text.size() && (std::isalnum(static_cast<unsigned char>(text[end])) || text[end] == '_')) ++end;
   return end;
+}
+
+const ScenePart* find(const SceneParts& parts, const std::string& label) {
+  const auto found = parts.find(label);
+  return found == parts.end() ? nullptr : &found->second;
+}
+
+// From parts that lead to one with a [Return] somebody comes back, too.
+void spreadReturns(std::map<std::string, SceneParts>& scenes) {
+  std::map<const ScenePart*, std::vector<ScenePart*>> before;
+  std::vector<ScenePart*> left;
+  for (auto& [name, parts] : scenes)
+    for (auto& [label, part] : parts) {
+      for (const ScenePlace& place : part.next) {
+        const auto scene = scenes.find(place.scene);
+        const ScenePart* const next = scene == scenes.end() ? nullptr : find(scene->second, place.label);
+        if (next) before[next].push_back(&part);
+        part.returns |= !next;  // the game knows it
+      }
+      if (part.returns) left.push_back(&part);
+    }
+  while (!left.empty()) {
+    const ScenePart* const part = left.back();
+    left.pop_back();
+    for (ScenePart* const each : before[part])
+      if (!std::exchange(each->returns, true)) left.push_back(each);
+  }
 }
 
 class SceneMaker : SceneCode {
@@ -98,10 +124,12 @@ class SceneMaker : SceneCode {
     place_ = place;
   }
 
+  static constexpr char kNoReturn[] = "the [Call] before it leads to no [Return]";
   static constexpr size_t kLongestPage = 12000, kCommandsOfRuby = 34, kLongestLabel = 250;
   struct Page {
     bool message = false;  // it has begun
     bool text = false;     // it has some
+    bool unsure = false;   // unless a part that is not read yet has ended it
     bool left = false;     // nobody comes here: a jump stands before
     bool asked = false;    // a question stands right before
     bool lone = false;     // one with a single choice, and since then only empty lines
@@ -144,7 +172,7 @@ class SceneMaker : SceneCode {
     endChoices();
     if (endsPage(rest, at_)) return endPage();
     if (isLabel(rest)) return label(line, begin);
-    if (rest.starts_with(kWideBlank)) checkBehindBlank(rest.substr(kWideBlank.size()));
+    if (rest.starts_with(kWideBlank)) checkBehindBlank(withoutBlanks(rest));
     if (!rest.starts_with(open)) return content(line, 0);
     const size_t end = line.find(close);
     if (end == std::string::npos) place_.fail("the name has no end: 】 is missing");
@@ -156,7 +184,35 @@ class SceneMaker : SceneCode {
   // An empty line. One with a wide blank stands on the page, but before a name it can only be meant to end it.
   bool endsPage(std::string_view line, size_t next) const {
     return line.empty() ||
-           (labelIn(line).empty() && std::string_view(text_).substr(std::min(next, text_.size())).starts_with("【"));
+           (labelIn(line).empty() && nameFollows(std::string_view(text_).substr(std::min(next, text_.size()))));
+  }
+
+  // At once, or behind comments and commands that go on with a page.
+  static bool nameFollows(std::string_view text) {
+    static constexpr std::string_view kOthers[] = {"Call",        "Choice",    "EndPage", "Jump",      "LogText",
+                                                   "PrintNumber", "PrintText", "Return",  "WaitChoice"};
+    int conditions = 0;
+    for (bool begun = false;;) {  // the line
+      text.remove_prefix(std::min(text.find_first_not_of(" \t\r"), text.size()));
+      if (begun && text.starts_with('\n')) {
+        text.remove_prefix(1);
+        begun = false;
+      } else if (text.starts_with("//")) {
+        text.remove_prefix(std::min(text.find('\n'), text.size()));
+        begun = true;
+      } else if (text.starts_with('[')) {
+        const std::string_view word = text.substr(1, endOfWord(text.substr(1)));
+        if (word == "SetSpeaker") return true;
+        if (conditions == 0 && (word == "else" || word == "end")) return false;
+        conditions += word == "if" ? 1 : word == "end" ? -1 : 0;
+        Bracket bracket;
+        if (std::ranges::find(kOthers, word) != std::end(kOthers) || !closes(text, bracket)) return false;
+        text.remove_prefix(bracket.at + 1);
+        begun = true;
+      } else {
+        return !begun && text.starts_with("【");
+      }
+    }
   }
 
   // The length of the sign with which a choice begins, 0 for other lines. A wide one, or one behind a wide blank, may
@@ -175,11 +231,24 @@ class SceneMaker : SceneCode {
     const size_t length = line.starts_with("//")            ? 2
                           : choiceSign(line) > 0            ? choiceSign(line)
                           : isLabel(line) && line[1] != ' ' ? 1
+                          : isName(line)                    ? std::string_view("【").size()
                                                             : 0;
     const std::string sign(line.substr(0, length));
     if (length > 0)
       note(place_,
            "the player reads this line: a wide blank stands before its " + sign + "; \\" + sign + " is a " + sign);
+  }
+
+  // Prose has 【 and 】, too. A name has a voice, or somebody speaks behind it, or it stands alone, and elsewhere as it
+  // should.
+  bool isName(std::string_view line) const {
+    const size_t end = line.find("】");
+    if (!line.starts_with("【") || end == line.npos) return false;
+    const auto speaks = [](std::string_view words) { return words.starts_with("「") || words.starts_with("『"); };
+    const std::string_view words = withoutBlanks(line.substr(end + std::string_view("】").size()));
+    if (line.find('|') < end || speaks(words)) return true;
+    return words.empty() && (speaks(withoutBlanks(std::string_view(text_).substr(std::min(at_, text_.size())))) ||
+                             ("\n" + text_).find("\n" + std::string(line.substr(0, end))) != text_.npos);
   }
 
   // Prose has lines such as "* * *" and "*sigh* I know."
@@ -269,6 +338,7 @@ class SceneMaker : SceneCode {
           note(place_, "the player reads this: // begins a comment, and \\／ is a ／");
         checkWideSigns(std::string_view(line).substr(at));
         checkOpened(line, at);
+        if (beginsComment(line, at)) noteComment();
         plain += c == '\t' ? ' ' : c;
         ++at;
       }
@@ -308,6 +378,7 @@ class SceneMaker : SceneCode {
     for (size_t i = 0; i < source.size(); ++i) {
       if (source[i] == '[' || source[i] == '{') place_.fail(why + "; \\" + source[i] + " is a " + source[i]);
       checkWideSigns(source.substr(i));
+      if (beginsComment(source, i)) noteComment();
       if (source[i] == '\\' && meansSign(source.substr(i + 1))) ++i;
       text += source[i];
     }
@@ -337,6 +408,10 @@ class SceneMaker : SceneCode {
     if ((text.starts_with(brace) && (holds(bar, "｝") || holds("|", "｝"))) ||
         (text.starts_with(bar) && holds("《", "》")))
       place_.fail("ruby looks like {漢字|かんじ}, in narrow signs; with a \\ before them these are text");
+  }
+
+  void noteComment() const {
+    note(place_, "the player reads this: a comment stands in a line of its own; \\// is a //");
   }
 
   // Half of a command, of ruby or of a name is text. So are faces as :-] and words that go on over several lines.
@@ -411,8 +486,12 @@ class SceneMaker : SceneCode {
     return false;
   }
 
-  void beginMessage() {
+  void tellUnseen() {
     if (unseen_) note(place_, std::string("nobody comes to this line: ") + std::exchange(unseen_, nullptr));
+  }
+
+  void beginMessage() {
+    tellUnseen();
     if (std::exchange(page_.message, true)) return;
     messages_.push_back(static_cast<uint32_t>(code_.position()));
     command(kMessageId, [&] { code_.u8(1), numberArgument(static_cast<uint32_t>(messages_.size()) - 1); });
@@ -422,7 +501,7 @@ class SceneMaker : SceneCode {
     beginMessage();
     if (std::exchange(page_.text, true)) command(kWindowStep, [&] { code_.u8(0); });
     speaker_.reset();
-    page_.asked = page_.lone = false;
+    page_.asked = page_.lone = page_.unsure = false;
     reach(ScenePart::kText);
   }
 
@@ -543,6 +622,7 @@ class SceneMaker : SceneCode {
       }
       place_ = choices[i].place;
       const uint32_t label = labelOf(choices[i].label);
+      leadTo(ScenePlace{choices[i].label, ""});
       attempt([&] {
         if (project_.variableIndex("answer") < 0)
           place_.fail("choices with labels need a variable 'answer' in the scripts: see \"gamekit help scene\"");
@@ -559,6 +639,7 @@ class SceneMaker : SceneCode {
     const std::string name = source.substr(0, end);
     // Code keeps its place in the line, so that messages can name its columns.
     const std::string rest = std::string(column_ + end, ' ') + source.substr(end);
+    if (unseen_ == kNoReturn && name != "else" && name != "end") tellUnseen();
     if (name == "if" || name == "else" || name == "end") {
       if (inText) place_.fail("[" + name + "] stands in a line of its own");
       return condition(name, rest);
@@ -686,13 +767,16 @@ class SceneMaker : SceneCode {
     if (leaves) unseen_ = "a [Jump] or [Return] stands before it";
     if (leaves || goes) speaker_.reset();  // somebody else may go on
     if (operation == kSetSpeaker) {
-      if (page_.text) place_.fail("a page has one speaker: put an empty line before this name; \\【 is a 【");
+      if (page_.text && !page_.unsure)
+        place_.fail("a page has one speaker: put an empty line before this name; \\【 is a 【");
       wordless();
       if (!words.empty() && words[0].kind == Expression::kText && !words[0].text.empty()) speaker_ = words[0];
     }
     if (operation == kWaitChoice && page_.text) place_.fail("no text may stand between [Choice] and [WaitChoice]");
     // Called between two lines of text, text stands in lines of its own, too.
-    const ScenePart called = operation == kCall && page_.text && !inText ? partAt(words) : ScenePart();
+    const std::optional<ScenePlace> target = goes ? placeIn(words) : std::nullopt;
+    const ScenePart* const part = operation == kCall && target ? partAt(*target) : nullptr;
+    const ScenePart called = part && page_.text && !inText ? *part : ScenePart();
     if (called.first == ScenePart::kText) command(kWindowStep, [&] { code_.u8(0); });
     command(operation, [&] {
       code_.u8(static_cast<uint8_t>(words.size()));
@@ -704,6 +788,9 @@ class SceneMaker : SceneCode {
     });
     if (operation == kReturn)
       for (const std::string& each : open_) parts_[each].open = page_.text;
+    if (leaves) leadTo(target);
+    if (operation == kCall && target && !comesBack(*target)) unseen_ = kNoReturn;
+    page_.unsure |= operation == kCall && !part && (own_.empty() || others_.empty());
     if (called.first != ScenePart::kNothing) {
       newPage();
       page_.text = called.open;
@@ -753,18 +840,33 @@ class SceneMaker : SceneCode {
     for (const std::string& each : open_)
       if (parts_[each].first == ScenePart::kNothing) parts_[each].first = first;
   }
-  ScenePart partAt(const std::vector<Expression>& words) const {
-    std::string names[2];  // label and scene
-    for (size_t i = 0; i < words.size(); ++i) {
+  // Without a place it may be any, from which a [Return] comes.
+  void leadTo(const std::optional<ScenePlace>& place) {
+    for (const std::string& each : open_) {
+      parts_[each].returns |= !place;
+      if (place)
+        parts_[each].next.push_back({place->label, inCapitals(place->scene.empty() ? ownName() : place->scene)});
+    }
+  }
+  static std::optional<ScenePlace> placeIn(const std::vector<Expression>& words) {
+    std::string names[2];
+    for (size_t i = 0; i < std::min(words.size(), std::size(names)); ++i) {
       if (isLeftOut(words[i])) continue;
-      if (words[i].kind != Expression::kText) return {};  // the game knows it
+      if (words[i].kind != Expression::kText) return std::nullopt;  // the game knows it
       names[i] = words[i].text;
     }
-    const auto other = others_.find(inCapitals(names[1]));
-    if (!names[1].empty() && other == others_.end()) return {};
-    const SceneParts& parts = names[1].empty() ? own_ : other->second;
-    const auto found = parts.find(names[0]);
-    return found == parts.end() ? ScenePart() : found->second;
+    return ScenePlace{names[0], names[1]};
+  }
+  // Null: it is not among the sources, or not read yet.
+  const ScenePart* partAt(const ScenePlace& place) const {
+    const auto other = others_.find(inCapitals(place.scene));
+    if (!place.scene.empty() && other == others_.end()) return nullptr;
+    return find(place.scene.empty() ? own_ : other->second, place.label);
+  }
+  bool comesBack(const ScenePlace& place) const {
+    const auto scene = others_.find(inCapitals(place.scene.empty() ? ownName() : place.scene));
+    const ScenePart* const part = scene == others_.end() ? nullptr : find(scene->second, place.label);
+    return !part || part->returns;
   }
 
   // Whichever branch was read, what follows begins in a line of its own, and on an empty page in the first one.
@@ -909,6 +1011,7 @@ std::map<std::string, SceneFile> makeScenes(ScriptProject& project, const std::m
   for (const auto& [name, text] : sources)
     parts[inCapitals(name)] = readScene(project, name + ".scene", text, {}, mistakes).parts;
   mistakes.tell();
+  spreadReturns(parts);
   for (const auto& [name, text] : sources) scenes[name] = readScene(project, name + ".scene", text, parts, mistakes);
   mistakes.tell();
   return scenes;

@@ -4,15 +4,22 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 #include "gamekit/script.h"
 
 namespace vn::gamekit {
 
+struct ScenePlace {
+  std::string label, scene;  // "": its begin; the same scene
+};
+
 // What a call finds behind a label. The scene's begin has the label "".
 struct ScenePart {
   enum First { kNothing, kText, kPage } first = kNothing;  // it goes on with the page, or begins another one
   bool open = false;                                       // text is left on the page when it returns
+  bool returns = false;                                    // as far as the sources tell
+  std::vector<ScenePlace> next;                            // to which it leads, with the scene's name in capitals
 };
 using SceneParts = std::map<std::string, ScenePart>;
 
