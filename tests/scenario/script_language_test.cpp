@@ -136,6 +136,10 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
       {"function f() {\n local a\n a = 1.5\n a += 1\n}", "t:4: '+' works on whole numbers, and a has a fraction"},
       {"const HALF = 0.5\nlocal a = 2 * HALF", "t:2: '*' works on whole numbers, and HALF has a fraction"},
       {"save a = 0.5\nlocal b = 2\nb = -a", "t:3: '-' works on whole numbers, and a has a fraction"},
+      {"if 0.5 > 1 { }", "t:1: '>' works on whole numbers, and 0.5 has a fraction"},
+      {"save a = 100\nwhile a > 99.5 { a -= 1 }", "t:2: '>' works on whole numbers, and 99.5 has a fraction"},
+      {"local a\na += 1\nif a == 2.5 or a { }", "t:3: '==' works on whole numbers, and 2.5 has a fraction"},
+      {"local a = 0.5\nif AddFloat(a, 1) < GetTime() { }", "t:2: '<' works on whole numbers, and AddFloat has a"},
       {"StartLayerEffect(0, \"bg_zoom\", 1, 2, 3, 4, 5, 6)", "what it begins is bg_zoom(x, y,"},
       {"jump TITLE", "there is no variable or constant 'TITLE'; a text stands in quotes"},
       {"wihle 1 { }", "no statement begins with 'wihle'; is 'while' meant?"},
@@ -187,6 +191,20 @@ TEST(ScriptLanguage, NamesTheLineOfAMistake) {
           << error.what() << "\ninstead of " << message;
     }
   }
+}
+
+// Whatever may hold a whole number meanwhile, and fractions that are compared with each other.
+TEST(ScriptLanguage, TakesFractionsWhereTheyWork) {
+  GameFixture game;
+  const std::pair<const char*, int32_t> cases[] = {
+      {"local a = 0.0\na = a + 1\nretNvsExp = a", 1},
+      {"local a = 0.5\nlocal b\nGetPointerPosition(&a, &b)\na = 6\nretNvsExp = a + 1", 7},
+      {"shared a = 0.5\nfunction set(to) { a = to }\nset(3)\nretNvsExp = a + 1", 4},
+      {"function f() {\n local a = 0.5\n return a\n}\nfunction g(a) { return a + 1 }\nf()\nretNvsExp = g(3)", 4},
+      {"local a = 0.5\nlocal n = 0\nwhile a < 2.5 {\n a = AddFloat(a, 0.5)\n n += 1\n}\nretNvsExp = n", 4},
+      {"function low(a) { return a < 1.5 }\nretNvsExp = low(0.5) * 10 + low(2.5)", 10},
+      {"local a = 0\nwhile a < 3 { a += 1 }\nlocal b = a\na = 0.5\nretNvsExp = b * 10 + (a != 0)", 31}};
+  for (const auto& [source, result] : cases) EXPECT_EQ(game.run(source), result) << source;
 }
 
 TEST(ScriptLanguage, IncludesSharedNames) {

@@ -81,13 +81,14 @@ uint32_t calculate(const Expression& expression, uint32_t a, uint32_t b) {
   }
 }
 
-// Signs work on whole numbers; of others they would take the bits.
-template <class IsFraction>
-void checkWhole(const Expression& sign, IsFraction isFraction) {
+// Signs work on whole numbers. Fractions can be compared with each other.
+template <class NumbersIn>
+void failForFraction(const Expression& sign, NumbersIn numbersIn) {
   const BinaryOperation* const binary = sign.kind == Expression::kBinary ? findBinary(sign.text) : nullptr;
-  if (binary ? binary->opposite != nullptr : sign.text != "-" && sign.text != "~") return;
-  const auto part = std::ranges::find_if(sign.parts, isFraction);
-  if (part == sign.parts.end()) return;
+  if (!binary && sign.text != "-" && sign.text != "~") return;
+  const auto has = [&](Numbers numbers) { return std::ranges::find(sign.parts, numbers, numbersIn); };
+  const auto part = has(Numbers::kFraction);
+  if (part == sign.parts.end() || (binary && binary->opposite && has(Numbers::kWhole) == sign.parts.end())) return;
   part->place.fail("'" + sign.text + "' works on whole numbers, and " + part->text + " has a fraction");
 }
 
@@ -178,7 +179,7 @@ const Expression& constantValue(const Expression& expression, const SharedNames&
 }
 
 std::optional<uint32_t> constantNumber(const Expression& expression, const SharedNames& names) {
-  checkWhole(expression, [&](const Expression& part) { return hasFraction(constantValue(part, names)); });
+  failForFraction(expression, [&](const Expression& part) { return numbersIn(constantValue(part, names)); });
   switch (expression.kind) {
     case Expression::kNumber:
       return expression.number;
@@ -332,14 +333,25 @@ std::pair<CodeMaker::Operand, CodeMaker::Operand> CodeMaker::operands(const Expr
   return {{Operand::kSlot, label}, b};
 }
 
-bool CodeMaker::holdsFraction(const Expression& value) const {
+Numbers CodeMaker::numbersOf(const Expression& value) const {
   const Expression& known = constantValue(value, names_.shared);
-  if (known.kind != Expression::kName) return hasFraction(known);
-  if (const Local* local = findLocal(known.text)) return local->hasFraction;
-  const int variable = names_.variableIndex(known.text);
-  if (variable < 0) return false;
-  const std::vector<Expression>& first = names_.shared.variables[variable].values;
-  return !first.empty() && hasFraction(constantValue(first[0], names_.shared));
+  if (known.kind != Expression::kName) return numbersIn(known);
+  const Local* const local = findLocal(known.text);
+  if (!local) return numbersIn(known.text, names_.shared);
+  if (local->kind == NameKind::kOther || local->isArray) return Numbers::kAny;  // an argument, or an address
+  const std::string file = known.place.file + "\n";
+  return numbersIn(known.text, names_.shared, frame_.contains(known.text) ? file + inside_->name + "\n" : file);
+}
+
+bool CodeMaker::beginsWhole(const std::string& variable) const {
+  if (const Local* const local = findLocal(variable)) return local->first == Numbers::kWhole;
+  const int index = names_.variableIndex(variable);
+  const std::vector<Expression> none, &values = index < 0 ? none : names_.shared.variables[index].values;
+  return !values.empty() && numbersIn(constantValue(values[0], names_.shared)) == Numbers::kWhole;
+}
+
+void CodeMaker::checkWhole(const Expression& sign) const {
+  failForFraction(sign, [&](const Expression& part) { return numbersOf(part); });
 }
 
 // Behind an array lie other variables.
@@ -361,7 +373,7 @@ void CodeMaker::checkIndex(const Expression& element) const {
 // Stores the value at the address `target`.
 void CodeMaker::compute(const Expression& expression, Operand target) {
   if (const std::optional<Operand> value = constant(expression)) return emit(kSet, {*value, target});
-  checkWhole(expression, [&](const Expression& part) { return holdsFraction(part); });
+  checkWhole(expression);
   switch (expression.kind) {
     case Expression::kName:
       return computeName(expression, target);
@@ -616,6 +628,7 @@ void CodeMaker::jumpIf(const Expression& condition, uint32_t label, bool when) {
     if ((*value != 0) == when) emit(kJump, {address(label)});
     return;
   }
+  checkWhole(condition);
   if (condition.kind == Expression::kUnary && condition.text == "not") return jumpIf(condition.parts[0], label, !when);
   const bool isOr = condition.text == "or";
   if (condition.kind == Expression::kBinary && (isOr || condition.text == "and")) {
@@ -664,13 +677,8 @@ void CodeMaker::statement(const Statement& statement) {
     callCommand(call, command, address(nowhere_));
   };
   switch (statement.kind) {
-    case Statement::kAssign: {
-      const Expression &target = statement.expressions[0], &value = statement.expressions[1];
-      assign(target, value);
-      if (findLocal(target.text))
-        (frame_.contains(target.text) ? frame_ : locals_)[target.text].hasFraction = holdsFraction(value);
-      return;
-    }
+    case Statement::kAssign:
+      return assign(statement.expressions[0], statement.expressions[1]);
     case Statement::kEvaluate:
       return compute(statement.expressions[0], address(nowhere_));
     case Statement::kIf: {
@@ -742,10 +750,14 @@ void CodeMaker::assign(const Expression& target, const Expression& value) {
     const auto [to, what] = operands(place, value);
     return emit(kSet, {what, to});
   }
+  if (numbersOf(value) == Numbers::kFraction && beginsWhole(target.text))
+    names_.mention(kNote, {Expression::kText, value.place,
+                           "'" + target.text + "' begins with a whole number, and would get the bits of a fraction"});
   // x = x + 1 has an operation of its own.
   const bool steps = value.kind == Expression::kBinary && (value.text == "+" || value.text == "-") &&
                      value.parts[0].kind == Expression::kName && value.parts[0].text == target.text &&
-                     constantNumber(value.parts[1], names_.shared) == 1u && !holdsFraction(target);
+                     constantNumber(value.parts[1], names_.shared) == 1u;
+  if (steps) checkWhole(value);
   const bool up = value.text == "+";
   const Local* local = findLocal(target.text);
   if (local && local->isArray) target.place.fail("'" + target.text + "' is an array");
@@ -786,7 +798,7 @@ void CodeMaker::declareLocal(const Statement& statement) {
   if (isArray && isQuoted && values.size() == 1 && *words > 1)
     statement.place.fail("a text gets into its room with CopyText(" + name + ", \"...\")");
   const NameKind kind = isQuoted ? NameKind::kQuoted : NameKind::kWord;
-  const bool fraction = !isArray && holdsFraction(values[0]);
+  const Numbers first = isArray ? Numbers::kAny : numbersIn(constantValue(values[0], names_.shared));
   if (inside_) {
     if (isArray) {
       for (const uint32_t word : {kArrayMark, *words * 4}) {
@@ -794,13 +806,13 @@ void CodeMaker::declareLocal(const Statement& statement) {
         nextLocal_ += 4;
       }
     }
-    frame_[name] = {true, nextLocal_, isArray, *words, kind, fraction};
+    frame_[name] = {true, nextLocal_, isArray, *words, kind, first};
     nextLocal_ += *words * 4;
   } else {
     if (isArray) dataWords({number(kArrayMark), number(*words * 4)});
-    std::vector<Operand> first(*words);
-    for (size_t i = 0; i < values.size(); ++i) first[i] = constant(values[i]).value_or(number(0));
-    locals_[name] = {false, dataWords(std::move(first)), isArray, *words, kind, fraction};
+    std::vector<Operand> begin(*words);
+    for (size_t i = 0; i < values.size(); ++i) begin[i] = constant(values[i]).value_or(number(0));
+    locals_[name] = {false, dataWords(std::move(begin)), isArray, *words, kind, first};
   }
   const SourcePlace& place = statement.place;
   const Expression variable{Expression::kName, place, name};

@@ -5,6 +5,7 @@
 #include <optional>
 #include <set>
 
+#include "gamekit/fractions.h"
 #include "gamekit/reference.h"
 #include "gamekit/script.h"
 #include "gamekit/script_syntax.h"
@@ -65,7 +66,7 @@ class CodeMaker {
     bool isArray = false;
     uint32_t words = 1;
     NameKind kind = NameKind::kWord;
-    bool hasFraction = false;  // its value at this place of the source
+    Numbers first = Numbers::kAny;  // what it begins with
   };
   struct Function {
     const FunctionSource* source;
@@ -95,7 +96,9 @@ class CodeMaker {
   bool callsFunction(const Expression& expression) const;
   Operand operand(const Expression& expression);
   std::pair<Operand, Operand> operands(const Expression& first, const Expression& second);
-  bool holdsFraction(const Expression& value) const;
+  Numbers numbersOf(const Expression& value) const;
+  bool beginsWhole(const std::string& variable) const;
+  void checkWhole(const Expression& sign) const;
   void checkIndex(const Expression& element) const;
   void compute(const Expression& expression, Operand target);
   void computeName(const Expression& name, Operand target);

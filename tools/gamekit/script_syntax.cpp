@@ -8,8 +8,10 @@
 #include <sstream>
 #include <utility>
 
+#include "gamekit/fractions.h"
 #include "gamekit/guess.h"
 #include "gamekit/script.h"
+#include "gamekit/script_code.h"
 #include "platform/encoding.h"
 
 namespace vn::gamekit {
@@ -291,6 +293,8 @@ class Parser {
       }
     }
     endLine();
+    if (!variable.isArray && !variable.values.empty())
+      gets({Expression::kName, place, variable.name}, variable.values[0]);
     for (const VariableSource& other : names_->variables)
       if (other.name == variable.name) return checkTwin(variable.name, place, other.place);
     names_->variables.push_back(std::move(variable));
@@ -311,7 +315,9 @@ class Parser {
       function.parameters.push_back(take(Token::kName, "a name").text);
       if (!at(")")) expect(",");
     }
+    function_ = function.name;
     function.body = block();
+    function_.clear();
     endLine();
     return function;
   }
@@ -391,6 +397,7 @@ class Parser {
       }
       result.expressions = {Expression{Expression::kNumber, first.place, {}, 1}};
       result.expressions.push_back(accept("=") ? expression() : Expression{Expression::kNumber, first.place});
+      gets({Expression::kName, first.place, result.name}, result.expressions[1]);
       if (now().kind == Token::kText)
         now().place.fail("room for a text is an array here: 'local " + result.name +
                          "[10]' takes 39 bytes, and CopyText(" + result.name + ", \"...\") fills it");
@@ -419,6 +426,7 @@ class Parser {
         checkTexts(sum, false);
         value = std::move(sum);
       }
+      gets(target, value);
       result.kind = Statement::kAssign;
       result.expressions = {std::move(target), std::move(value)};
     } else {
@@ -428,6 +436,12 @@ class Parser {
     }
     endLine();
     return result;
+  }
+
+  void gets(const Expression& variable, const Expression& value) {
+    if (names_ && variable.kind == Expression::kName)
+      hold(names_->held[variable.text][variable.place.file + "\n" + function_ + "\n"], variable.text,
+           constantValue(value, *names_));
   }
 
   [[noreturn]] static void failWord(const Expression& word) {
@@ -493,6 +507,7 @@ class Parser {
       if (accept(sign)) {
         Expression result{*sign == '&' ? Expression::kAddress : Expression::kUnary, place, sign};
         result.parts.push_back(unary());
+        if (*sign == '&') gets(result.parts[0], result);
         return result;
       }
     return indexed(operand());
@@ -554,6 +569,7 @@ class Parser {
   const IncludeReader* readInclude_;
   Mistakes* const odd_;  // gets the characters that games cannot show
   const int depth_;      // of sources that include each other
+  std::string function_;
 };
 
 }  // namespace

@@ -83,11 +83,18 @@ struct SpeakerSource {
   std::vector<std::string> prefixes;
 };
 
+// What a variable gets, as fractions.h tells.
+struct HeldNumbers {
+  bool whole = false, fraction = false;
+};
+
 // What all sources of a project share.
 struct SharedNames {
   std::map<std::string, Expression> constants;
   std::vector<VariableSource> variables;  // in the order of the game's table
   std::vector<SpeakerSource> speakers;
+  // What variables hold, by their names and by where they get it: "main.script\nfunction\n".
+  std::map<std::string, std::map<std::string, HeldNumbers>> held;
 };
 
 struct ScriptSource {
