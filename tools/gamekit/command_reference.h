@@ -667,7 +667,8 @@ Buttons, lists and entries. `disabled` and `pressed` 1: there is such a cell
       at, the chosen line, and whether new lines begin checked
   CreateWidgetKind10("map", count, x, y, clickable): areas of a picture that is not seen: its levels of grey, 0, 1, 2
       and so on, are their numbers, and count is one more than the highest
-  SetKind10Entry(areas, index, on, ["help"]): on -1: as it is
+  SetKind10Entry(areas, index, on, ["help"]): on -1: as it is. The grey 0 around the others is an area, too: with index
+      and `on` 0 it no longer answers
   CreateTextEntry(x, y, font, width, [padding], [border], [priority]): AttachTextInput lets the player type. Return
       leads to the next control. Entries have no events: the text is done when IsKeyPressed(28) is 1, or with a button
   CreateTextEntryEx(x, y, font, lines, width, [padding], [spacing], [border], [priority]): Ctrl+Return begins a line
@@ -735,7 +736,8 @@ Text scenes: see gamekit help scene
   SetNvsVariableLink(index, &variable): before the next one; 0 what was chosen
   NvsStartFrame(0, 0, [canvas]), EndNvsFrame(): before a save of a scene is loaded, too
   NvsRunScript(mode, ["scene"]): mode 0 begins it, -1 goes on where it has paused or a save was made. retNvsExp tells
-      how it has ended: gamekit help script
+      how it has ended: gamekit help script. The "continue" of a title opens the load screen, and once LoadSlot was 0
+      there, NvsRunScript(-1, 0) follows
 
 Dialogs, and the system around the game. Icons are 0 none, 1 a warning, 2 information, 3 a question, 4 an error
   ShowMessage("caption", "text", [icon]), AskYesNo("caption", "text", [icon]), AskOkCancel("caption", "text", [icon]):

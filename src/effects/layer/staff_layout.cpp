@@ -235,7 +235,7 @@ const char* explain(int code) {
     case 5:
     case 7:
     case 9:
-      return "a name or text in quotes is missing";
+      return "a name or text in quotes is missing, or the word that begins the line is misspelt";
     case 6:
       return "this text cannot be drawn";
     case 8:
