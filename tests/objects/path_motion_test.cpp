@@ -267,6 +267,11 @@ TEST_F(PathMotions, TurnAndZoomFromWhatTheSpriteShows) {
   EXPECT_EQ(sprite.GetOpacity(), 205);
   tick(50);
   EXPECT_EQ(sprite.scale(), 2.5);
+  ASSERT_EQ(begin("(0,0,155)", {}), 0);
+  tasks.Clear();
+  EXPECT_TRUE(sprite.GetDestRect().empty());
+  ASSERT_EQ(begin("(0,2.5,155)", {}), 0);
+  tasks.Clear();
   ASSERT_EQ(begin("(0 7 0)", {.zooms = false, .fades = false}), 0);
   tasks.Clear();
   EXPECT_EQ(sprite.angle(), 0);

@@ -196,7 +196,7 @@ bool Sprite::rotate(int32_t angle, double scale) {
   look_.zoom = look_.turned = {};
   look_.angle = angle;
   look_.scale = scale;
-  if ((angle & 511) != 0 || scale != 1) {
+  if (rotated()) {
     const double most = largestScale(angle);
     const auto quad = std::isfinite(scale) ? ComputeRotatedQuad(0, 0, angle, std::clamp(scale, -most, most),
                                                                 {Width(), Height()}, look_.anchor)
@@ -206,7 +206,7 @@ bool Sprite::rotate(int32_t angle, double scale) {
       look_.turnedOffset = {quad->left, quad->top};
       look_.corners = {quad->corners[0], quad->corners[1], quad->corners[2]};
     }
-    if (!rotated() || !redraw()) {
+    if (!quad || !redraw()) {
       restore(std::move(before));
       return false;
     }
@@ -254,7 +254,8 @@ bool Sprite::redraw() {
   work_->source = look_.source;
   work_->part = {};
   const Size size = transformedSize();
-  return isLarge(size) || render(Rect::at(0, 0, size.width, size.height));
+  const Rect whole = Rect::at(0, 0, size.width, size.height);
+  return isLarge(size) || whole.empty() || render(whole);
 }
 
 bool Sprite::render(const Rect& part) {
@@ -393,7 +394,7 @@ int Sprite::Draw(DibSurface* target, Rect* drawn) {
   if (!target || !look_.image) return 1;
   const bool large = (rotated() || zoomed()) && isLarge(transformedSize());
   const Rect seen = large ? destRect_.intersected(target->GetFullRect()) : destRect_;
-  if (large && seen.empty()) {
+  if (seen.empty()) {
     ReportDrawn(*target, drawn);
     return 0;
   }

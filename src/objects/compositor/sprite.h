@@ -45,14 +45,15 @@ class Sprite : public DrawNode {
   bool SetDrawMode(uint8_t mode);
   bool SetZoomSize(int32_t width, int32_t height) override;  // one side of 0 or less: the source's
   // 512 steps a turn, counter-clockwise, about the anchor. Images of 32 bits. Beyond the largest scale the picture
-  // stays as large as that.
+  // stays as large as that; of one that is smaller than a pixel nothing is seen.
   bool SetRotation(int32_t angle, double scale);
+  static constexpr double kVanished = 1e-6;  // the scale of what has shrunk to nothing, since 0 has no geometry
   double largestScale(int32_t angle) const;
   // Of the source rectangle: 0 top-left, 1 top-right, 2 bottom-left, 3 bottom-right, 4 the centre, others (x, y).
   bool SetAnchor(int32_t mode, int32_t x, int32_t y);
   bool SetAnchor(Point at) { return SetAnchor(-1, at.x, at.y); }
   bool zoomed() const { return !rotated() && look_.zoom.width != 0; }
-  bool rotated() const { return look_.turned.width != 0; }
+  bool rotated() const { return (look_.angle & 511) != 0 || look_.scale != 1; }
   int32_t angle() const { return look_.angle; }
   double scale() const { return look_.scale; }
   Point anchor() const { return look_.anchor; }

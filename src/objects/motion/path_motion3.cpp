@@ -11,7 +11,8 @@ double PathMotion3::readSecond(ParamReader& reader) const {
   std::string token;
   reader.SkipSeparators();
   reader.ReadToken(token, kLongest);
-  return realOr(token, 0);
+  const double zoom = realOr(token, 0);
+  return zoom == 0 ? Sprite::kVanished : zoom;
 }
 
 int PathMotion3::takeFrom(MotionPoint& from) {

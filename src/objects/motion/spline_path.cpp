@@ -234,6 +234,7 @@ bool MotionText::readModifier() {
       break;
     case 'Z':
       now.zoom = realOr(1);
+      if (now.zoom == 0) now.zoom = Sprite::kVanished;
       largestZoom = std::max(largestZoom, now.zoom);
       zooms = true;
       useAnchor();

@@ -67,6 +67,19 @@ TEST_F(SpriteTest, ChangesOnlyWhenSomethingIsNew) {
   EXPECT_TRUE(sprite.IsDirty());
 }
 
+TEST_F(SpriteTest, ShrinksToNothingAndGrowsOutOfIt) {
+  image.FillArgb(0xFFFF0000);
+  sprite.SetImage(&image, nullptr, 6, 8);
+  for (const int32_t angle : {0, 64}) {
+    EXPECT_TRUE(sprite.SetRotation(angle, Sprite::kVanished));
+    EXPECT_EQ(sprite.Draw(&screen, nullptr), 0);
+    EXPECT_EQ(at(10, 10), 0u);
+  }
+  EXPECT_TRUE(sprite.SetRotation(0, 1));
+  EXPECT_EQ(sprite.Draw(&screen, nullptr), 0);
+  EXPECT_EQ(at(10, 10), 0xFF0000u);
+}
+
 TEST_F(SpriteTest, TurnsAboutItsAnchor) {
   const Rect left{0, 0, 4, 4};
   image.FillArgb(0xFFFF0000, &left);
