@@ -157,7 +157,7 @@ People
   WaitSpriteEffect(person, page, group, skip), StopSpriteEffect(person, page, group, atOnce)
   ClearLayerPage(page, group), LayersCross(time=300, rule=-1, width=32, group=-1): the people of the group go, of all
       groups with -1; the rule is SYS/RULEnnn.YMG, and -1 fades them plainly
-  ResetLayers(): the next page becomes as the shown one
+  ResetLayers(): the next page becomes as the shown one. Motions of people come to their end, also those without one
   SpriteFlag(on): backgrounds tint people of `speaker`, as DATA/BG.TXT tells: below a line "[A] 1" the numbers of those
       with an evening, BG012A.YMG as 12; below "[B] 2" those of nights, BG012B.YMG
   SpriteValueA(filter): of every new picture. SpriteValueB(depth): of every new person

@@ -45,10 +45,9 @@ SceneLayers::DepthRange SceneLayers::depths(int number) {
 
 // Both pages then share their pictures. What moves on either comes to its end, for a copy cannot go on.
 void SceneLayers::copySprite(int number, int index) {
-  const SpriteSlot from = sprite({index, 0, number}), to = sprite({index, 1, number});
+  const SpriteSlot from = still({index, 0, number}), to = sprite({index, 1, number});
   to.record->depth = from.record->depth;
   if (!from.entry->sprite) return;
-  scene_.effects.StopEffect(from.entry->effect);
   scene_.effects.StopEffect(to.entry->effect);
   auto copy = std::make_unique<Sprite>();
   copy->CopyFrom(from.entry->sprite.get());
