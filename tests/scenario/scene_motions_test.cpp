@@ -115,6 +115,27 @@ TEST_F(SceneMotions, AFaceChangesAsItsPersonStands) {
   }
 }
 
+// Nobody asks for an unseen person, or means one who was blurred before.
+TEST_F(SceneMotions, TheSamePictureBringsItsPersonBack) {
+  const auto shown = [&](const std::string& changes) {
+    game.scene("A", "[SetBgColor 0x204060, 0][SetSprite 0, \"HARU.YMG\", 0]" + changes + "\nあ");
+    return play("NvsRunScript(0, \"A\")", false);
+  };
+  const std::vector<uint32_t> plain = shown("");
+  for (const std::string gone :
+       {"[SpPanime 0, \"200 O0\", 200]", "[SpPanime 0, \"200 Z0R0.1\", 200]", "[SpriteBlur 0, 6]"}) {
+    EXPECT_FALSE(shown(gone) == plain) << gone;
+    for (const char* again : {"[SetSprite 0, \"HARU.YMG\", 0]", "[SpCfade 0, \"HARU.YMG\"]",
+                              "[SpriteCross 0, \"HARU.YMG\"]", "[SpChange 0, \"HARU.YMG\", \"+0\", 0]",
+                              "[SpChange 0, \"HARU.YMG\", \"+0\", 1]", "[SpChange 0, \"HARU.YMG\"]"}) {
+      for (const uint8_t hurried : {0, 1}) {
+        game.settings.config.noWaits = hurried;
+        EXPECT_TRUE(shown(gone + again) == plain) << gone << again << int{hurried};
+      }
+    }
+  }
+}
+
 // After an update of the game a picture may have another size around the same person.
 TEST_F(SceneMotions, ACloseUpIsLoadedWithALargerPicture) {
   const auto person = [&](int32_t margin) {
@@ -160,6 +181,9 @@ constexpr const char* kMotions[] = {
     ZOOMED "[SpPanime 0, \"400 l\"]",
     ZOOMED "[SpPanime 0, \"z0,0 400 >2\"]",
     ZOOMED "[SpPanime 0, \"F\"]",
+    "[SpPanime 0, \"z100,150 400 Z0\"]",
+    "[SpPanimeNow 0, \"Z0\", 0, 0][SpPanime 0, \"400 Z1\"]",
+    "[SpPanime 0, \"300 >2 <1\", 300, 0, 0, 1][ResetLayers]",
     ZOOMED "[SpPanime 0, \"B\"]",
     TURNED "[SpPanime 0, \"400 >4 F\"]",
     TURNED "[SpPanime 0, \"400 >4 B\"]",

@@ -144,7 +144,8 @@ Backgrounds
 People
   SpCfade(person, "picture", place=-1, time=300, depth, page, group): fades in, out with "", or into the new picture
   SetSprite(person, "picture", place=-1, 0, depth, group): at once. SpriteCross(person, "picture", place=-1, time=300,
-      depth, group): by way of the next page. In both -1 puts person 1 to the left, 2 to the right, others in the middle
+      depth, group): by way of the next page. In both -1 puts person 1 to the left, 2 to the right, others in the
+      middle. Who has that picture already stays zoomed or turned; only who is tinted, blurred or unseen gets it anew
   SpChange(person, "picture", "motion"="+0", mode=2, time=500, depth, grow, page, group): another picture on the way, 0
       at its beginning, 1 at its end, 2 fading
   SpPanime(person, "motion", time=500, page, group, loop), SpPanimeNow(person, "motion", page, group)

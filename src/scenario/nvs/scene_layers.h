@@ -105,6 +105,8 @@ class SceneLayers : public Watched {
     explicit operator bool() const { return record != nullptr; }
   };
   SpriteSlot sprite(SpriteId id);
+  // Whether it has that picture already, and is seen as the picture is: setting it again changes nothing.
+  static bool Shows(const SpriteSlot& slot, std::string_view name);
   struct Character {
     int32_t index;         // as records keep it
     int32_t speaker = -1;  // of the game's speakers; -1: nobody who speaks

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "objects/compositor/draw_stage.h"
 #include "objects/compositor/sprite.h"
+#include "objects/motion/spline_path.h"
 #include "resources/paths.h"
 #include "scenario/engine/game.h"
 #include "scenario/nvs/layer_pictures.h"
@@ -39,16 +40,31 @@ Point placeOfParts(const DibSurface& image, int32_t number) {
   return {};
 }
 
-// As opaque as the one before, and zoomed and turned about the same point of the screen. Who had faded away comes back
-// in full.
+// As opaque as the one before, and zoomed and turned about the same point of the screen. Who had faded away or shrunk
+// to nothing comes back in full.
 void takeLook(const Sprite& before, Sprite& now) {
   if (before.GetOpacity() != 0) now.SetOpacity(before.GetOpacity());
-  if (!before.rotated() || !before.image() || !now.image()) return;
+  if (!before.rotated() || before.scale() == Sprite::kVanished || !before.image() || !now.image()) return;
   const DibSurface &old = *before.image(), &own = *now.image();
   const Point anchor = before.anchor();
   now.SetAnchor({clampTo32(int64_t{anchor.x} + old.GetOffsetX() - own.GetOffsetX()),
                  clampTo32(int64_t{anchor.y} + old.GetOffsetY() - own.GetOffsetY())});
   now.SetRotation(before.angle(), before.scale());
+}
+
+// Whether the motion leaves somebody unseen who is so already. Who has shrunk to nothing, and does not grow by it, is
+// from now on as one who has faded away.
+bool staysAway(Sprite& sprite, std::string_view motion) {
+  const auto end = [&] {
+    SplinePath::EndState state;
+    SplinePath::ComputeEndState(motion, &sprite, nullptr, state);
+    return state;
+  };
+  if (sprite.scale() == Sprite::kVanished && !end().zooms) {
+    sprite.SetOpacity(0);
+    sprite.SetRotation(0, 1);
+  }
+  return sprite.GetOpacity() == 0 && end().opacity == 0;
 }
 
 }  // namespace
@@ -102,8 +118,7 @@ int SceneEffects::StartSpCfade(SpriteId id, std::string_view name, int32_t place
   if (!slot) return 1;
   SpriteRecord& own = *slot.record;
   if (slot.entry->sprite) {
-    const bool same = !name.empty() && compareIgnoringCase(own.imageName.view(), name) == 0;
-    if (same && own.appliedFilter == 0 && place < 0) return 0;
+    if (place < 0 && SceneLayers::Shows(slot, name)) return 0;
   } else {
     if (name.empty()) return 2;
     place = std::max(place, 0);
@@ -132,16 +147,18 @@ std::shared_ptr<SpriteEntry> SceneEffects::takeOut(SceneLayers::SpriteSlot slot)
 
 int SceneEffects::StartSpChange(SpriteId id, std::string_view name, std::string_view motion, int mode,
                                 uint32_t duration, SpriteDepth depth, int sizeCheck) {
-  constexpr int kAtTheEnd = 1, kLastMode = 2, kCompareSizes = 2;
+  constexpr int kAtTheEnd = 1, kFading = 2, kCompareSizes = 2;
   scene_.transitions.FinishScreenTransition();
   const SceneLayers::SpriteSlot slot = scene_.layers.sprite(id);
-  if (!slot || name.empty() || mode < 0 || mode > kLastMode) return 1;
+  if (!slot || name.empty() || mode < 0 || mode > kFading) return 1;
   if (!slot.entry->sprite) return 2;
   SpriteRecord& own = *slot.record;
-  if (own.appliedFilter == 0 && compareIgnoringCase(own.imageName.view(), name) == 0) return 3;
+  if (SceneLayers::Shows(slot, name)) return 3;
   const int32_t character = own.characterIndex, size = sizeClass(own.imageName.view());
   const std::shared_ptr<SpriteEntry> old = takeOut(slot);
   if (scene_.layers.SetSpriteImage(id, name, depth) > 0) return 4;
+  // Then he cannot go all the way before the new picture comes.
+  if (staysAway(*old->sprite, motion) && mode == kAtTheEnd) mode = kFading;
   takeLook(*old->sprite, *slot.entry->sprite);
   if (mode == kAtTheEnd) slot.entry->sprite->SetOpacity(old->sprite->GetOpacity());  // the old one goes all the way
   recordLook(slot);

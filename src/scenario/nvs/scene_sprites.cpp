@@ -38,6 +38,14 @@ SceneLayers::Character SceneLayers::characterOf(std::string_view imageName) cons
 
 // --- Pictures.
 
+// Nobody asks for an unseen person. Who moves without end comes into sight again by himself.
+bool SceneLayers::Shows(const SpriteSlot& slot, std::string_view name) {
+  const SpriteRecord& own = *slot.record;
+  const bool unseen = own.opacity == 0 || own.turn.scale == static_cast<float>(Sprite::kVanished);
+  return slot.entry->sprite && compareIgnoringCase(own.imageName.view(), name) == 0 && own.appliedFilter == 0 &&
+         own.blurLevel == 0 && (!unseen || own.loop == kMotionLoops);
+}
+
 int SceneLayers::SetSpriteImage(SpriteId id, std::string_view name, SpriteDepth depth) {
   const SpriteSlot slot = sprite(id);
   if (!slot) return 1;
@@ -48,11 +56,9 @@ int SceneLayers::SetSpriteImage(SpriteId id, std::string_view name, SpriteDepth 
     clear(slot);
     return 0;
   }
-  const bool same = compareIgnoringCase(own.imageName.view(), name) == 0;
-  if (same && own.appliedFilter == 0 && slot.entry->sprite) return 0;
+  still(id);
+  if (Shows(slot, name)) return 0;
 
-  scene_.transitions.FinishScreenTransition();
-  scene_.effects.StopEffect(slot.entry->effect);
   const Point place{own.x, own.y};
   const std::string upperName = toUpper(name);
   clearRecord(own);
