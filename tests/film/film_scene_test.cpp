@@ -26,5 +26,21 @@ TEST(FilmScene, SavesAMovieWithTheScene) {
   for (const uint32_t pixel : seen) EXPECT_GT(pixel, 0xF0F0F0u);
 }
 
+TEST(FilmScene, AMovieGoesWithItsPicture) {
+  SceneReader game;
+  game.settings.config.noWaits = 1;
+  game.movies.Load(FilmWay::kCanvas);
+  game.make("ONE.MPG", makeMovie({.pictures = 25, .grey = [](int) { return 255; }}));
+  game.scene("A", "[SpMovie \"ONE.MPG\", 0, 0, 0, 100, 100, 50]あ\n\n[CrossToBlack 100]い\n\n[CrossToBlack 100]う");
+  std::string seen;
+  const auto look = [&] {
+    const uint32_t pixel = game.game->scene->page(0)->GetSurface()->GetPixel(130, 130) & 0xFFFFFF;
+    seen += pixel > 0xF0F0F0u ? "1" : pixel == 0 ? "0" : "?";
+  };
+  for (const uint32_t page : {1, 2, 3}) game.at(page * 1000, look).at(page * 1000 + 100, [&] { game.click(); });
+  game.read("A");
+  EXPECT_EQ(seen, "100") << game.log;
+}
+
 }  // namespace
 }  // namespace vn

@@ -134,6 +134,49 @@ TEST_F(RunningEffects, FollowThePageChange) {
   EXPECT_EQ(differences(look(), ended), 0);
 }
 
+// As the films that a scene shows, which are made in the same way.
+TEST_F(RunningEffects, PartsGoWithTheirPage) {
+  make("PARTS.TXT", "* TARO.YMG\r\n-400,0\r\nt 5000\r\n-410,0\r\n");
+  const std::vector<uint32_t> plain = look();
+  const auto begin = [&](int page, int slot) {
+    ASSERT_EQ(effects.StartSpParts("PARTS.TXT", 9000, page, slot, true, false, false), 0);
+    run(2);
+    EXPECT_GT(differences(look(page), plain), 2);
+  };
+  for (const int slot : {-1, 1, 2}) {
+    begin(0, slot);
+    if (slot == 2) effects.StopScreenEffectSlot(slot, false);  // at the end of its round
+    layers.ResetSceneLayers();
+    scene->transitions.StartCrossTransition(200);
+    run(2);
+    EXPECT_FALSE(frameTasks.empty());
+    scene->transitions.FinishScreenTransition();
+    run(1);
+    EXPECT_TRUE(frameTasks.empty());
+    for (const ScreenEffectRecord& effect : scene->state.run.screenEffects)
+      EXPECT_EQ(effect.kind, ScreenEffectRecord::kFree);
+    for (const int page : {0, 1}) EXPECT_EQ(differences(look(page), plain), 0);
+
+    // Those of the next page come with it.
+    begin(1, slot);
+    scene->transitions.StartQuakeTransition(0, 9, 9, 100, {}, false, true, false);
+    scene->transitions.FinishScreenTransition();
+    scene->transitions.FlipScenePages();
+    EXPECT_GT(differences(look(), plain), 2);
+    scene->transitions.FlipScenePages();
+    run(1);
+    EXPECT_TRUE(frameTasks.empty());
+  }
+}
+
+TEST_F(RunningEffects, WhoIsNamedAgainMovesOn) {
+  ASSERT_EQ(effects.StartSpPanime({0}, "100 >1 <1O0", 100, true), 0);
+  const EffectSlot motion = layers.sprite({0}).entry->effect;
+  EXPECT_EQ(effects.StartSpCfade({0}, "hana.ymg", -1, 100, SpriteDepth::kKeep), 0);
+  EXPECT_EQ(effects.StartSpChange({0}, "hana.ymg", "+0", 2, 100, SpriteDepth::kKeep, 0), 3);
+  EXPECT_TRUE(motion);
+}
+
 TEST_F(RunningEffects, ABackgroundThatWasDrawnOnComesBackByItsName) {
   const std::vector<uint32_t> plain = look();
   layers.ResetSceneLayers();

@@ -49,7 +49,8 @@ Most scenes live on these:
   [SpPanime 0, "300 l -2 +2", 300]        person 0 goes to the left and hops: gamekit help effects
   [BgZoom 1.5, 640, 200, 1000]            closer to a point of the background, within a second
   [Quake 20, 20, 800]                     the background shakes
-  [SpMovie "OP.MPG", -1, 0, 1]            a movie before all but the window; with 0 instead of -1 it never ends
+  [SpMovie "OP.MPG", -1, 0, 1]            a movie before all but the window; with 0 instead of -1 it lasts as
+                                          long as its page
   [WaitBgEffect 0, 1]                     until it has ended; 1: a click ends it
   [SetFont 40, 0xFF8080] [SetFont 0, -1]  what follows on this page: size and colour; as usual. The face of all texts is
                                           set in MAIN, before NvsStartFrame: SetAppConfig(2, 0, "ＭＳ Ｐゴシック")
@@ -186,8 +187,8 @@ Shaking, weather and other effects
   Weather(slot, weather, count=100, scatter=1, .speed=1, shown=1, next=1)
   Noise(slot, opacity=64, shown=1, next=1): SYS/NOISE.YMG
   SpMovie("movie", slot, page, opaque, x, y, priority), SpParts("parts", priority=9000, page, slot, shown=1,
-      next, painted): priority 9000 is before all people, 40000 behind them. Page 2: on both, where `shown` and `next`
-      say so
+      next, painted): priority 9000 is before all people, 40000 behind them. They go with their page; parts on page 2
+      stay on both, where `shown` and `next` say so
   EffectSlotControl(slot, shown, next), StopEffectSlot(slot, atOnce), WaitEffectSlot(slot, skip): after StopEffectSlot
 Sound
   PlayBgm(music, time, loop), WaitBgm(skip), WaitBgmAndStop(skip): of music that was played once, or fades out

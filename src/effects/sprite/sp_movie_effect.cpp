@@ -44,6 +44,8 @@ void SpMovieEffect::Finish() {
   movie_.Reset();
 }
 
+bool SpMovieEffect::Uses(const Watched* object) const { return object && object == stage_.get(); }
+
 int32_t SpMovieEffect::Control(const Args& args) {
   if (args.number(0) != 0) return 1;
   movie_.loop = false;

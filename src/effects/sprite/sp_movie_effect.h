@@ -22,6 +22,7 @@ class SpMovieEffect : public LayerEffect {
   bool Update(uint32_t now) override;
   void Finish() override;
   int32_t Control(const Args& args) override;  // 0: it ends with this round. 0; 1 there is no such operation
+  bool Uses(const Watched* object) const override;  // its page's stage
 
  private:
   void hideBackground(bool hidden);

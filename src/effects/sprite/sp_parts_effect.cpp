@@ -49,6 +49,10 @@ DibSurface* SpPartsEffect::GetPicture(int32_t part) {
   return part >= 0 && static_cast<size_t>(part) < parts_.size() ? &parts_[part]->picture : nullptr;
 }
 
+bool SpPartsEffect::Uses(const Watched* object) const {
+  return object && pages_.size() == 1 && object == pages_.front()->background.stage();
+}
+
 // --- The beginning.
 
 int SpPartsEffect::Start(StageCanvas* canvas, const Args& args) {

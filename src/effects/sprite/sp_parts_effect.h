@@ -32,6 +32,7 @@ class SpPartsEffect : public LayerEffect {
   // page only.
   int32_t Control(const Args& args) override;
   DibSurface* GetPicture(int32_t part) override;
+  bool Uses(const Watched* object) const override;  // the stage of its page, when it has only one
 
  private:
   struct Part;

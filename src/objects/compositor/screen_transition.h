@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string_view>
 
 #include "base/rect.h"
@@ -45,6 +46,12 @@ class ScreenTransition {
   virtual uint32_t Draw(const TransitionDrawRequest& request) = 0;
   virtual int32_t Control(const Args&) { return -2; }
   virtual int32_t Query(const Args&) { return -2; }
+
+  // What was handed to the transition dies with it.
+  void Keep(std::shared_ptr<const void> thing) { kept_ = std::move(thing); }
+
+ private:
+  std::shared_ptr<const void> kept_;
 };
 
 }  // namespace vn

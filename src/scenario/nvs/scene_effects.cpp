@@ -464,6 +464,28 @@ int SceneEffects::StopScreenEffectSlot(int slot, bool immediate) {
   return 0;
 }
 
+std::shared_ptr<const void> SceneEffects::TakeFilms(int page) {
+  struct Taken {
+    std::vector<EffectSlot> effects;
+    ~Taken() {
+      for (EffectSlot& effect : effects) StopEffect(effect);
+    }
+  };
+  const auto taken = std::make_shared<Taken>();
+  const DrawStage* stage = scene_.layers.stage(page);
+  const auto take = [&](EffectSlot& slot) {
+    if (slot && slot->Uses(stage)) taken->effects.push_back(std::exchange(slot, {}));
+  };
+  take(scene_.layers.background(page).effect);
+  for (int i = 0; i < kScreenEffects; ++i) {
+    take(screen_[i]);
+    ScreenEffectRecord& own = scene_.state.run.screenEffects[i];
+    if ((own.kind == kMovie && own.first == page) || (own.kind == kParts && own.parameters[2] == page))
+      own.kind = kFree;
+  }
+  return taken;
+}
+
 // --- Waiting and stopping.
 
 void SceneEffects::StopLayerEffects(int page, bool withAnimation) {

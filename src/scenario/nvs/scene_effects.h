@@ -8,6 +8,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <string_view>
 #include <vector>
 
@@ -68,6 +69,8 @@ class SceneEffects {
   int ControlScreenEffectSlot(int slot, int32_t a, int32_t b);
   bool RestoreScreenEffect(int slot, const ScreenEffectRecord& effect);  // of a save. False: there is none
   int StopScreenEffectSlot(int slot, bool immediate);
+  // The films and parts that stand on a page alone: they leave their slots, and end when the result dies.
+  std::shared_ptr<const void> TakeFilms(int page);
 
   // --- Of a sprite.
   int StartSpCfade(SpriteId id, std::string_view name, int32_t place, uint32_t duration, SpriteDepth depth);

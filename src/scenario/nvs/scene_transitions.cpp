@@ -36,6 +36,7 @@ int SceneTransitions::begin(std::string_view name, const std::vector<ArgValue>& 
 
 int SceneTransitions::start(std::string_view name, const std::vector<ArgValue>& words, bool applyAtEnd) {
   FinishScreenTransition();
+  const std::shared_ptr<const void> films = scene_.effects.TakeFilms(0);
   if (scene_.run.IsHurried(SceneRun::kAtOnce)) {
     FlipScenePages();
     return 0;
@@ -49,7 +50,8 @@ int SceneTransitions::start(std::string_view name, const std::vector<ArgValue>& 
     return code;
   }
   pending_ = true;
-  swapRecords();  // they describe the new page, though the canvas still draws the change
+  screen->GetTransition()->Keep(films);  // they are seen until it ends
+  swapRecords();                         // they describe the new page, though the canvas still draws the change
   return 0;
 }
 
@@ -159,6 +161,7 @@ void SceneTransitions::swapRecords() {
 }
 
 void SceneTransitions::FlipScenePages() {
+  scene_.effects.TakeFilms(0);  // they end at once
   if (StageCanvas* screen = scene_.page(0)) screen->SwapStage(screen->GetNextCanvas());
   swapRecords();
 }
@@ -228,6 +231,7 @@ int SceneTransitions::FadeThroughColorTo(std::string_view image, uint32_t durati
   const uint32_t part = (duration < kParts ? kUsual : duration) / kParts;
   prepareColor(color, 1);
   if (fade(5 * part)) return kWaitUnwinds;
+  scene_.effects.TakeFilms(1);  // of the page that has gone
   prepareColor(color, 1);
   const int code = scene_.layers.SetBackgroundImage(image, 1);
   if (fade(3 * part)) return kWaitUnwinds;
