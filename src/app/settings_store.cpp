@@ -1,6 +1,7 @@
 #include "app/settings_store.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "app/messages.h"
 #include "platform/encoding.h"
@@ -45,8 +46,6 @@ bool SettingsStore::FindPlayerFiles() {
   gameFolder_ = files_.paths().baseDirectory();
   uint8_t& mode = settings.app.saveMode;
   if (settings.app.preferDocuments && mode == kGameFolder) mode = kDocuments;
-  // Games also lie where their player may not write.
-  if (mode == kGameFolder && !takesFiles(gameFolder_ + kGameSaves)) mode = kUserData;
   if (!prepareUserFolder()) return false;
   if (!readUserSettings()) {
     tellMissing(kUserFile);
@@ -73,7 +72,10 @@ bool SettingsStore::FindPlayerFiles() {
 
 bool SettingsStore::prepareUserFolder() {
   const uint8_t mode = settings.app.saveMode;
-  if (mode == kGameFolder) userFolder_ = gameFolder_;
+  if (mode == kGameFolder) {
+    userFolder_ = placeOfGame();
+    if (userFolder_ != gameFolder_) logInfo("The player's files of this game lie in " + shown(userFolder_));
+  }
   if (mode == kGameFolder || mode > kCommonData) return true;
 
   PathMapper& paths = files_.paths();
@@ -88,8 +90,6 @@ bool SettingsStore::prepareUserFolder() {
     if (!askToUse(userFolder_, mode == kChosenFolder)) return false;
   } else if (!makeFolder(userFolder_)) {
     return true;
-  } else if (mode != kChosenFolder) {
-    bringSaves();
   }
   MemoryBlock file;
   if (const auto path = paths.forWriting(userFolder_ + kUserFile, Links::kFollow);
@@ -98,23 +98,33 @@ bool SettingsStore::prepareUserFolder() {
   return true;
 }
 
+// Games also lie where their player may not write. What he keeps of such a one has a place of its own among his data, to
+// which all comes along that was saved beside the game. From then on it stays there: he would miss it.
+std::string SettingsStore::placeOfGame() const {
+  PathMapper& paths = files_.paths();
+  Disk& disk = files_.disk();
+  std::string own = paths.specialFolder(SpecialFolder::kUserData) + folderName();
+  // Where saves lie already, they belong to that copy of the game. Others may be somewhere else at each start.
+  const auto saves = paths.toExisting(gameFolder_ + kGameSaves);
+  if (saves && std::ranges::any_of(disk.list(*saves), [](const auto& file) { return file.name.ends_with(".SAV"); })) {
+    char copy[12];
+    std::snprintf(copy, sizeof(copy), " %08X", checksum(asBytes(disk.target(*saves).value_or(*saves))));
+    own += copy;
+  }
+  own += '\\';
+  if (exists(own + kGameSaves)) return own;
+  if (takesFiles(gameFolder_ + kGameSaves)) return gameFolder_;
+  const auto to = paths.forWriting(own + kGameSaves);
+  const bool isReady = to && (saves ? paths.copyFolder(*saves, *to) : disk.makeFolder(*to));
+  return isReady ? own : gameFolder_;
+}
+
 // Whether the player may write there, and the disk lets him. Behind a link of his to a disk that is missing now are his
 // saves: he will hear of it, and begin no others.
 bool SettingsStore::takesFiles(const std::string& folder) const {
   Disk& disk = files_.disk();
   const auto path = files_.paths().forWriting(folder, Links::kFollow);
   return path && disk.makeFolder(*path) && (!disk.facts(*path) || FileReplacement(disk, *path + kChosenMark).file());
-}
-
-// What was saved in the game's folder while that was possible, perhaps by somebody else.
-void SettingsStore::bringSaves() {
-  const auto from = files_.paths().toExisting(gameFolder_ + kGameSaves);
-  const auto to = files_.paths().toExisting(userFolder_);
-  if (!from || !to) return;
-  for (const FileFacts& file : files_.disk().list(*from)) {
-    const HostPath name = '/' + toUtf8(file.name);
-    if (!file.folder) copyFile(files_.disk(), *from + name, *to + name);
-  }
 }
 
 // The player's own file, else the one that comes with the game, on disk or in an archive. A damaged one gives what can
@@ -136,7 +146,10 @@ bool SettingsStore::findSaveFolder() {
   const uint8_t mode = settings.app.saveMode;
   if (mode == kChosenFolder) return chooseSaveFolder();
   saveFolder = mode > kCommonData ? gameFolder_ : userFolder_;
-  if (mode == kGameFolder) saveFolder += kGameSaves;
+  if (mode == kGameFolder) {
+    saveFolder += kGameSaves;
+    if (!exists(saveFolder)) makeFolder(saveFolder);
+  }
   return true;
 }
 

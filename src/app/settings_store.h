@@ -32,8 +32,7 @@ class SettingsStore {
   Size windowSize() const;
 
  private:
-  // Where the player's files lie. Modes above these keep the saves in the game's folder, and no settings. A game's
-  // folder that cannot be written is as kUserData.
+  // Where the player's files lie. Modes above these keep the saves in the game's folder, and no settings.
   enum SaveMode : uint8_t { kDocuments, kGameFolder, kChosenFolder, kUserData, kCommonData };
 
   // False: the program cannot start, and the player knows why.
@@ -43,8 +42,8 @@ class SettingsStore {
   void allowLinkedFolder();
   bool refuseToStart();
 
+  std::string placeOfGame() const;
   bool takesFiles(const std::string& folder) const;
-  void bringSaves();
   bool readUserSettings();
   bool askToUse(const std::string& folder, bool forSettings);
   bool makeFolder(const std::string& folder);

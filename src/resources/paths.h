@@ -85,6 +85,7 @@ class PathMapper {
   void allowWriting(std::string_view fullPath);
   // A folder of F: or G: in which an earlier version has written `file` stays where it is.
   void keepOldFolder(std::string_view fullPath, std::string_view file);
+  bool copyFolder(const HostPath& from, const HostPath& to) const;  // with its files, whole or not at all
   // Told of every path that forWriting hands out: whoever keeps what a file held forgets it.
   std::function<void(std::string_view fullPath)> onWriting;
 
@@ -113,7 +114,6 @@ class PathMapper {
   bool isCode(const HostPath& path) const;
   std::optional<HostPath> allowed(std::string_view fullPath, std::optional<HostPath> path, Seen roots) const;
   bool bringOver(std::string_view fullPath) const;
-  bool copyFolder(const HostPath& from, const HostPath& to) const;
   bool isFolder(const HostPath& path) const;
 
   Disk& disk_;

@@ -439,11 +439,10 @@ TEST_F(ProgramTest, EverySaveModeHasItsFolders) {
   EXPECT_FALSE(program.has("game/APP_CFG.DAT"));
 }
 
-// As where the game lies on a disk for all. What it brings for new players is still found, and what somebody has saved
-// there before comes along.
+// As on a disk for all. What the game brings for new players is still found, and his saves are, wherever it lies next.
 TEST_F(ProgramTest, AGameThatCannotBeWrittenKeepsItsSavesWithThePlayer) {
   game.texts.name = "Game";
-  const std::string saves = "home/userdata/stagerun/Game SaveData/";
+  const std::string own = "home/userdata/stagerun/Game SaveData/";
   program.spoil = [&] {
     const Bytes archive =
         gamekit::packArchive("PATCH.YRC", {{"SAVEDATA\\APP_CFG.DAT", writeConfigFile({.textAsSaveComment = 1})}}, {});
@@ -454,16 +453,20 @@ TEST_F(ProgramTest, AGameThatCannotBeWrittenKeepsItsSavesWithThePlayer) {
   program.endAt(100);
   EXPECT_EQ(program.play(), 0);
   EXPECT_EQ(program.events, "");
-  EXPECT_TRUE(program.has(saves + "USER.CFG"));
-  EXPECT_TRUE(program.has(saves + "APP_CFG.DAT"));
+  EXPECT_TRUE(program.has(own + "USER.CFG"));
+  EXPECT_TRUE(program.has(own + "SAVEDATA/APP_CFG.DAT"));
 
-  fs::remove_all(program.folder.path() + "/home/userdata");
-  fs::remove(program.gameFolder + "/SAVEDATA");
-  program.spoil = [&] { program.folder.make("game/SAVEDATA/DATA0001.SAV", "a save"); };
-  game.settings.app.saveMode = 3;  // has the same folder
+  // It stays so when the disk takes files again.
+  program.spoil = [&] { fs::remove(program.gameFolder + "/SAVEDATA"); };
   program.endAt(50);
   EXPECT_EQ(program.play(), 0);
-  EXPECT_EQ(program.textOf(saves + "DATA0001.SAV"), "a save");
+  EXPECT_FALSE(program.has("game/SAVEDATA"));
+
+  // A copy of the game with saves of its own keeps them.
+  program.spoil = [&] { program.folder.make("game/SAVEDATA/DATA0001.SAV", "a save"); };
+  program.endAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_TRUE(program.has("game/SAVEDATA/APP_CFG.DAT"));
 }
 
 TEST_F(ProgramTest, AMissingSettingsFileIsNamedInTheLog) {
