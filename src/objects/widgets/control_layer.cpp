@@ -1,5 +1,6 @@
 #include "objects/widgets/control_layer.h"
 
+#include <algorithm>
 #include <iterator>
 
 #include "framework/game_pointer.h"
@@ -79,11 +80,16 @@ bool ControlLayer::FilterPointer(uint32_t now, bool&, int32_t x, int32_t y) {
   return true;
 }
 
-// Below the pointer, but inside the picture.
+// What the player sees of the canvas, which may be larger or smaller than the game's screen.
+Size ControlLayer::seen() const {
+  return {std::min(owner_->GetWidth(), GetScreenWidth()), std::min(owner_->GetHeight(), GetScreenHeight())};
+}
+
+// Below the pointer, but inside of that.
 Point ControlLayer::placeHelp(int32_t x, int32_t y) const {
   const int32_t width = helpImage_.GetWidth(), height = helpImage_.GetHeight();
-  if (x + width > owner_->GetWidth()) x = owner_->GetWidth() - width;
-  return {x, y + helpBelow_ + height > owner_->GetHeight() ? y - height : y + helpBelow_};
+  if (x + width > seen().width) x = seen().width - width;
+  return {x, y + helpBelow_ + height > seen().height ? y - height : y + helpBelow_};
 }
 
 // A pale box with a thin frame and a shadow.
@@ -91,7 +97,7 @@ void ControlLayer::ShowTracking(std::string_view help, int32_t x, int32_t y) {
   constexpr int32_t kSpace = 10, kShadow = 4, kText = 3, kTag = 255;
   constexpr uint32_t kPaper = 0xD0FFFFE1, kFrame = 0xFF445F97, kShade = 0x80000000;
   if (!helpFont || !owner_ || !owner_->GetStage()) return;
-  const std::string text = helpFont->SetInLines(helpFont->labelText(help), owner_->GetWidth() - kSpace);
+  const std::string text = helpFont->SetInLines(helpFont->labelText(help), seen().width - kSpace);
   const TextExtent extent = helpFont->MeasureString(text);
   const int32_t width = extent.size.width + kSpace, height = extent.size.height + kSpace;
   if (extent.lines == 0 || helpImage_.Create(width, height, 32, kPlainSurface) != 0) return;

@@ -66,6 +66,7 @@ class ControlLayer : public UiContainer {
   bool FilterPointer(uint32_t now, bool& moved, int32_t x, int32_t y) override;
 
  private:
+  Size seen() const;
   Point placeHelp(int32_t x, int32_t y) const;
 
   const Services services_;
