@@ -381,6 +381,17 @@ TEST(SceneSources, MissingNamesAreTold) {
   EXPECT_EQ(missing(searching.takeMentions(), game).size(), 0u);
 }
 
+TEST(ScriptSources, VariablesThatGetFractionsAndWholeNumbersAreTold) {
+  ScriptProject project;
+  project.add("MAIN", "m",
+              "save gold\nlocal speed = 1.5\nlocal way = 0\nway = way + speed\nspeed = 2\ngold += 1\ngold = way\n"
+              "local half = 0.5\ngold = half\nlocal best = -1\nbest = half");
+  project.build();
+  EXPECT_EQ(missing(project.takeMentions(), {}),
+            std::vector<std::string>({"m:2: 'speed' gets a fraction here, and whole numbers elsewhere",
+                                      "m:9: 'gold' gets a fraction here, and whole numbers elsewhere"}));
+}
+
 // One line is enough for what is wrong in the same way: others would hide behind thirty of them.
 TEST(SceneSources, FilesOfAKindAreToldOnce) {
   const TemporaryFolder folder;

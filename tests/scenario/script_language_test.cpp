@@ -202,6 +202,7 @@ TEST(ScriptLanguage, TakesFractionsWhereTheyWork) {
       {"shared a = 0.5\nfunction set(to) { a = to }\nset(3)\nretNvsExp = a + 1", 4},
       {"function f() {\n local a = 0.5\n return a\n}\nfunction g(a) { return a + 1 }\nf()\nretNvsExp = g(3)", 4},
       {"local a = 0.5\nlocal n = 0\nwhile a < 2.5 {\n a = AddFloat(a, 0.5)\n n += 1\n}\nretNvsExp = n", 4},
+      {"local a = -1\na = 0.5\nretNvsExp = a > -1", 1},
       {"function low(a) { return a < 1.5 }\nretNvsExp = low(0.5) * 10 + low(2.5)", 10},
       {"local a = 0\nwhile a < 3 { a += 1 }\nlocal b = a\na = 0.5\nretNvsExp = b * 10 + (a != 0)", 31}};
   for (const auto& [source, result] : cases) EXPECT_EQ(game.run(source), result) << source;

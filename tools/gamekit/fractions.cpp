@@ -17,7 +17,9 @@ bool mentions(const Expression& value, const std::string& variable) {
 
 }  // namespace
 
+// Variables without a value hold -1 or 0, and fractions compare with both as they should.
 Numbers numbersIn(const Expression& value) {
+  if (value.kind == Expression::kUnary && value.text == "-" && value.parts[0].text == "1") return Numbers::kAny;
   if (value.kind == Expression::kCall && findCommand(value.text) >= 0)
     return value.text.ends_with("Float") ? Numbers::kFraction : Numbers::kWhole;
   if (reckons(value)) return Numbers::kWhole;
@@ -25,25 +27,32 @@ Numbers numbersIn(const Expression& value) {
   return hasFraction(value) ? Numbers::kFraction : Numbers::kWhole;
 }
 
-Numbers numbersIn(const std::string& variable, const SharedNames& names, const std::string& place) {
-  const auto all = names.held.find(variable);
-  if (all == names.held.end()) return Numbers::kAny;
+HeldNumbers heldBy(const std::string& variable, const SharedNames& names, const std::string& place) {
   HeldNumbers held;
+  const auto all = names.held.find(variable);
+  if (all == names.held.end()) return held;
   for (const auto& [where, each] : all->second) {
     if (!where.starts_with(place)) continue;
     held.whole |= each.whole;
     held.fraction |= each.fraction;
+    held.unknown |= each.unknown;
   }
-  return held.whole == held.fraction ? Numbers::kAny : held.whole ? Numbers::kWhole : Numbers::kFraction;
+  return held;
+}
+
+Numbers numbersIn(const HeldNumbers& held) {
+  if (held.unknown || held.whole == held.fraction) return Numbers::kAny;
+  return held.whole ? Numbers::kWhole : Numbers::kFraction;
 }
 
 void hold(HeldNumbers& held, const std::string& variable, const Expression& value) {
   const bool isZero = value.kind == Expression::kNumber && value.number == 0;
   // Whoever reckons with a fraction makes the mistake: it is none that the variable holds whole numbers.
   if (held.fraction ? reckons(value) && mentions(value, variable) : isZero) return;
-  const Numbers numbers = isZero ? Numbers::kWhole : numbersIn(value);
-  held.whole |= numbers != Numbers::kFraction;
-  held.fraction |= numbers != Numbers::kWhole;
+  const Numbers numbers = numbersIn(value);
+  held.whole |= numbers == Numbers::kWhole;
+  held.fraction |= numbers == Numbers::kFraction;
+  held.unknown |= numbers == Numbers::kAny;
 }
 
 }  // namespace vn::gamekit

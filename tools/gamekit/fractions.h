@@ -8,12 +8,13 @@
 
 namespace vn::gamekit {
 
-enum class Numbers { kAny, kWhole, kFraction };  // 0 is any
+enum class Numbers { kAny, kWhole, kFraction };  // 0 and -1 are any
 
 // Of a value without variables, whose constants stand for themselves.
 Numbers numbersIn(const Expression& value);
-// Of a variable, from all that it gets. `place`: of a script's own one, as in SharedNames::held.
-Numbers numbersIn(const std::string& variable, const SharedNames& names, const std::string& place = {});
+// All that a variable gets. `place`: of a script's own one, as in SharedNames::held.
+HeldNumbers heldBy(const std::string& variable, const SharedNames& names, const std::string& place = {});
+Numbers numbersIn(const HeldNumbers& held);
 // A variable gets this value, or its address becomes known, which is the value then.
 void hold(HeldNumbers& held, const std::string& variable, const Expression& value);
 

@@ -335,19 +335,15 @@ std::pair<CodeMaker::Operand, CodeMaker::Operand> CodeMaker::operands(const Expr
 
 Numbers CodeMaker::numbersOf(const Expression& value) const {
   const Expression& known = constantValue(value, names_.shared);
-  if (known.kind != Expression::kName) return numbersIn(known);
-  const Local* const local = findLocal(known.text);
-  if (!local) return numbersIn(known.text, names_.shared);
-  if (local->kind == NameKind::kOther || local->isArray) return Numbers::kAny;  // an argument, or an address
-  const std::string file = known.place.file + "\n";
-  return numbersIn(known.text, names_.shared, frame_.contains(known.text) ? file + inside_->name + "\n" : file);
+  return known.kind == Expression::kName ? numbersIn(held(known)) : numbersIn(known);
 }
 
-bool CodeMaker::beginsWhole(const std::string& variable) const {
-  if (const Local* const local = findLocal(variable)) return local->first == Numbers::kWhole;
-  const int index = names_.variableIndex(variable);
-  const std::vector<Expression> none, &values = index < 0 ? none : names_.shared.variables[index].values;
-  return !values.empty() && numbersIn(constantValue(values[0], names_.shared)) == Numbers::kWhole;
+HeldNumbers CodeMaker::held(const Expression& variable) const {
+  const Local* const local = findLocal(variable.text);
+  if (!local) return heldBy(variable.text, names_.shared);
+  if (local->kind == NameKind::kOther || local->isArray) return {.unknown = true};  // an argument, or an address
+  const std::string file = variable.place.file + "\n";
+  return heldBy(variable.text, names_.shared, frame_.contains(variable.text) ? file + inside_->name + "\n" : file);
 }
 
 void CodeMaker::checkWhole(const Expression& sign) const {
@@ -750,9 +746,10 @@ void CodeMaker::assign(const Expression& target, const Expression& value) {
     const auto [to, what] = operands(place, value);
     return emit(kSet, {what, to});
   }
-  if (numbersOf(value) == Numbers::kFraction && beginsWhole(target.text))
+  // Signs and commands would take the bits of one kind for a number of the other.
+  if (numbersOf(value) == Numbers::kFraction && held(target).whole)
     names_.mention(kNote, {Expression::kText, value.place,
-                           "'" + target.text + "' begins with a whole number, and would get the bits of a fraction"});
+                           "'" + target.text + "' gets a fraction here, and whole numbers elsewhere"});
   // x = x + 1 has an operation of its own.
   const bool steps = value.kind == Expression::kBinary && (value.text == "+" || value.text == "-") &&
                      value.parts[0].kind == Expression::kName && value.parts[0].text == target.text &&
@@ -798,7 +795,6 @@ void CodeMaker::declareLocal(const Statement& statement) {
   if (isArray && isQuoted && values.size() == 1 && *words > 1)
     statement.place.fail("a text gets into its room with CopyText(" + name + ", \"...\")");
   const NameKind kind = isQuoted ? NameKind::kQuoted : NameKind::kWord;
-  const Numbers first = isArray ? Numbers::kAny : numbersIn(constantValue(values[0], names_.shared));
   if (inside_) {
     if (isArray) {
       for (const uint32_t word : {kArrayMark, *words * 4}) {
@@ -806,13 +802,13 @@ void CodeMaker::declareLocal(const Statement& statement) {
         nextLocal_ += 4;
       }
     }
-    frame_[name] = {true, nextLocal_, isArray, *words, kind, first};
+    frame_[name] = {true, nextLocal_, isArray, *words, kind};
     nextLocal_ += *words * 4;
   } else {
     if (isArray) dataWords({number(kArrayMark), number(*words * 4)});
-    std::vector<Operand> begin(*words);
-    for (size_t i = 0; i < values.size(); ++i) begin[i] = constant(values[i]).value_or(number(0));
-    locals_[name] = {false, dataWords(std::move(begin)), isArray, *words, kind, first};
+    std::vector<Operand> first(*words);
+    for (size_t i = 0; i < values.size(); ++i) first[i] = constant(values[i]).value_or(number(0));
+    locals_[name] = {false, dataWords(std::move(first)), isArray, *words, kind};
   }
   const SourcePlace& place = statement.place;
   const Expression variable{Expression::kName, place, name};

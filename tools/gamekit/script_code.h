@@ -66,7 +66,6 @@ class CodeMaker {
     bool isArray = false;
     uint32_t words = 1;
     NameKind kind = NameKind::kWord;
-    Numbers first = Numbers::kAny;  // what it begins with
   };
   struct Function {
     const FunctionSource* source;
@@ -97,7 +96,7 @@ class CodeMaker {
   Operand operand(const Expression& expression);
   std::pair<Operand, Operand> operands(const Expression& first, const Expression& second);
   Numbers numbersOf(const Expression& value) const;
-  bool beginsWhole(const std::string& variable) const;
+  HeldNumbers held(const Expression& variable) const;
   void checkWhole(const Expression& sign) const;
   void checkIndex(const Expression& element) const;
   void compute(const Expression& expression, Operand target);

@@ -85,7 +85,7 @@ struct SpeakerSource {
 
 // What a variable gets, as fractions.h tells.
 struct HeldNumbers {
-  bool whole = false, fraction = false;
+  bool whole = false, fraction = false, unknown = false;
 };
 
 // What all sources of a project share.
