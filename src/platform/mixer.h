@@ -39,7 +39,8 @@ class Voice {
   virtual bool playing() const = 0;
   virtual uint32_t cursor() const = 0;           // in bytes: what is heard now
   virtual uint32_t safeWriteCursor() const = 0;  // in bytes: from here on nothing has been taken yet
-  virtual uint64_t playedFrames() const = 0;     // since the last play(), not wrapped
+  virtual int64_t playedFrames() const = 0;      // since the last play(), not wrapped; below 0 until they are heard
+  virtual int64_t framesOnWay() const = 0;       // that the device has taken and nobody has heard yet
   virtual void setCursor(uint32_t bytes) = 0;
   virtual void setVolume(int32_t hundredthsOfDecibel) = 0;  // -10000 to 0
   virtual void setPan(int32_t hundredthsOfDecibel) = 0;     // -10000 left to 10000 right

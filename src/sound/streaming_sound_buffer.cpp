@@ -174,7 +174,9 @@ int StreamingSoundBuffer::Resume() {
   return 0;
 }
 
-uint64_t StreamingSoundBuffer::heardFrames() const { return playedBeforePause_ + voice_->playedFrames(); }
+uint64_t StreamingSoundBuffer::heardFrames() const {
+  return playedBeforePause_ + std::max<int64_t>(voice_->playedFrames(), 0);
+}
 
 bool StreamingSoundBuffer::IsPlaying(uint32_t* play, uint32_t* write) const {
   const ScopedHold hold(lock_);

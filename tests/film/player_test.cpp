@@ -8,12 +8,26 @@
 #include "film/movie_maker.h"
 #include "film/movie_source.h"
 #include "film/player/movie_player.h"
+#include "platform/common/mixer_core.h"
 #include "platform/offline/offline.h"
 
 namespace vn {
 namespace {
 
 constexpr MovieTime kSecond = kMovieSecond;
+
+// When tones have begun.
+std::vector<double> tonesIn(const std::vector<int16_t>& sound) {
+  std::vector<double> starts;
+  double last = -1;
+  for (size_t i = 0; i < sound.size(); i += 2) {
+    if (std::abs(sound[i]) < 8000) continue;
+    const double at = static_cast<double>(i / 2) / 44100;
+    if (at - last > 0.3) starts.push_back(at);
+    last = at;
+  }
+  return starts;
+}
 
 struct Player {
   explicit Player(const MovieRecipe& recipe) : data(makeMovie(recipe)) {
@@ -35,21 +49,8 @@ struct Player {
     greys.push_back(*movie->GetPicture()->GetPixels());
     if (greys.back() > 128) flashes.push_back(time());
   }
-  // When tones have begun.
-  std::vector<double> tones() {
-    std::vector<double> starts;
-    double last = -1;
-    const std::vector<int16_t> sound = platform->takeSound();
-    for (size_t i = 0; i < sound.size(); i += 2) {
-      if (std::abs(sound[i]) < 8000) continue;
-      const double at = static_cast<double>(i / 2) / 44100;
-      if (at - last > 0.3) starts.push_back(at);
-      last = at;
-    }
-    return starts;
-  }
-  void expectTogether(size_t count) {
-    const std::vector<double> heard = tones();
+  void expectTogether(size_t count) { expectTogether(tonesIn(platform->takeSound()), count); }
+  void expectTogether(const std::vector<double>& heard, size_t count) {
     ASSERT_EQ(flashes.size(), count);
     ASSERT_EQ(heard.size(), count);
     for (size_t i = 0; i < count; ++i) EXPECT_NEAR(flashes[i], heard[i], 0.02) << i;
@@ -76,24 +77,6 @@ MovieRecipe ticking(const std::string& container, int seconds) {
                 const double part = second - std::floor(second);
                 return part >= 0.4 && part < 0.45 ? std::sin(second * 6283) : 0;
               }};
-}
-
-TEST(MovieClock, GoesEvenlyWithASoundThatTellsInJumps) {
-  VirtualTime time;
-  MovieClock clock;
-  clock.start(0, 1);
-  MovieTime before = 0;
-  for (int i = 1; i < 5000; ++i) {
-    sleepFor(4);
-    // The device hears 0.1 % more than the computer's clock, and says so every 23 ms.
-    const MovieTime exact = i * 4 * kMovieMillisecond * 1001 / 1000, told = exact / 230'000 * 230'000;
-    const MovieTime now = clock.follow(told);
-    if (i > 500) {
-      EXPECT_NEAR(static_cast<double>(now - before), 4e4, 4e3);
-      EXPECT_NEAR(static_cast<double>(now), static_cast<double>(exact), 2e5);
-    }
-    before = now;
-  }
 }
 
 TEST(MoviePlayer, KeepsPicturesAndSoundTogether) {
@@ -185,6 +168,55 @@ TEST(MoviePlayer, FollowsItsOperations) {
   player.run(0.6);
   EXPECT_TRUE(movie.IsEndOfStream());
   EXPECT_TRUE(movie.IsCompleted());
+}
+
+// Wireless headphones play what they take much later.
+class FarPlatform : public Platform, private MixerCore {
+ public:
+  FarPlatform(Platform& other, uint32_t way) : other_(other), way_(way) {
+    setPulledByDevice(true);
+    device_ = Thread("device", [this] {
+      for (std::vector<int16_t> piece(2 * 441); !leaving_.wait(10);) {
+        render(piece.data(), 441, way_);
+        taken.insert(taken.end(), piece.begin(), piece.end());
+      }
+    });
+  }
+  ~FarPlatform() override {
+    leaving_.set();
+    device_.join();
+  }
+  Disk& disk() override { return other_.disk(); }
+  Fonts& fonts() override { return other_.fonts(); }
+  Mixer& mixer() override { return *this; }
+  Window& window() override { return other_.window(); }
+  Dialogs& dialogs() override { return other_.dialogs(); }
+  Joysticks& joysticks() override { return other_.joysticks(); }
+  System& system() override { return other_.system(); }
+
+  std::vector<int16_t> taken;
+
+ private:
+  Platform& other_;
+  const uint32_t way_;  // frames
+  Event leaving_{true};
+  Thread device_;
+};
+
+TEST(MoviePlayer, KeepsThemTogetherOnOutputsWithALongWay) {
+  for (const double way : {0.3, 2.0}) {
+    Player player(ticking("avi", 3));
+    FarPlatform platform(*player.platform, static_cast<uint32_t>(way * 44100));
+    const double begin = player.time();
+    ASSERT_EQ(MoviePlayer::Open(&player.movie, platform, sourceOf(player.data), false), 0);
+    player.movie->Play();
+    player.runToEnd();
+    player.movie.reset();
+    std::vector<double> heard = tonesIn(platform.taken);
+    for (double& tone : heard) tone += begin + way;
+    player.expectTogether(heard, 3);
+    for (size_t i = 1; i < heard.size(); ++i) EXPECT_NEAR(heard[i] - heard[i - 1], 1, 0.05);
+  }
 }
 
 // Many movies begin a little after 0.

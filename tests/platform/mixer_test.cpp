@@ -16,6 +16,7 @@
 #include <functional>
 #include <random>
 
+#include "platform/common/heard_clock.h"
 #include "platform/sdl/sdl_mixer.h"
 #include "platform/sdl_layer.h"
 #include "platform/temporary_folder.h"
@@ -66,17 +67,17 @@ int sharpest(const std::vector<int16_t>& sound) {
   return most;
 }
 
-// Has a device that takes the sound in pieces, and still plays one while it takes the next; or the clock takes them.
+// Has a device that takes the sound in pieces, and still plays others while it takes the next; or the clock takes them.
 struct PulledMixer : MixerCore {
   explicit PulledMixer(bool device = true) : MixerCore({true, true}), device(device) { setPulledByDevice(device); }
   const bool device;
-  std::vector<int16_t> pull(uint32_t frames = 441) {
+  std::vector<int16_t> pull(uint32_t frames = 441, uint32_t queued = 441) {
     if (!device) {
       sleepUntil(counter() + frames * (kTicksPerSecond / kMixerRate));
       return takeRecording();
     }
     std::vector<int16_t> piece(size_t{frames} * 2);
-    render(piece.data(), frames, frames);
+    render(piece.data(), frames, queued);
     return piece;
   }
 };
@@ -336,6 +337,47 @@ TEST(PulledMixerTest, TellsWhatIsHeard) {
   EXPECT_FALSE(voice->playing());
 }
 
+TEST(PulledMixerTest, GoesOnWhileTheDeviceTakesNothing) {
+  VirtualTime time;
+  PulledMixer mixer;
+  const auto voice = mixer.createVoice(counting(32000), true);
+  voice->play(false);
+  EXPECT_EQ(mixer.pull()[0], 1);
+  sleepFor(400);
+  EXPECT_EQ(mixer.pull()[0], 442) << "a busy machine loses nothing";
+  sleepFor(1000);
+  const int64_t heard = voice->playedFrames();
+  EXPECT_EQ(heard, 22050) << "half a second later the time goes on";
+
+  // It takes again, and has a long way now: the sound is where the time will be.
+  const auto piece = mixer.pull(441, 4410);
+  EXPECT_EQ(piece[0], 0) << "and enters softly";
+  EXPECT_EQ(piece[2 * 440], heard + 4410 + 441);
+  sleepFor(10);
+  EXPECT_EQ(voice->playedFrames(), heard + 441);
+}
+
+TEST(HeardClock, GoesEvenlyWithAnOutputThatTellsInJumps) {
+  VirtualTime time;
+  HeardClock clock;
+  std::mt19937 random(1);
+  int64_t before = 0;
+  for (int64_t i = 1; i < 5000; ++i) {
+    sleepFor(10);
+    // It plays 0.1 % more than the computer's clock says, and tells up to 40 ms too much or too little.
+    const int64_t exact = i * 441 * 1001 / 1000;
+    clock.follow(exact + int64_t(random() % 3529) - 1764);
+    const int64_t now = clock.now();
+    if (i > 200) {
+      EXPECT_NEAR(double(now - before), 441, 25);
+      EXPECT_NEAR(double(now), double(exact), 441);
+    }
+    before = now;
+  }
+  clock.follow(before - 13230);
+  EXPECT_EQ(clock.now(), before - 13230) << "another output, with a longer way";
+}
+
 // In real time: a driver without a card takes the sound, and one that does not exist leaves it to the clock.
 TEST(PulledMixerTest, LeavesFreeingToTheGame) {
   PulledMixer mixer;
@@ -395,7 +437,7 @@ TEST(SdlMixerTest, GoesOnWithAnotherDeviceOrWithout) {
     }
     setenv("SDL_DISKAUDIOFILE", (another ? file : folder.path() + "/no/file").c_str(), 1);
     ::close(reader);
-    for (const uint64_t played = voice->playedFrames(); voice->playedFrames() < played + 44100;) sleepFor(10);
+    for (const int64_t played = voice->playedFrames(); voice->playedFrames() < played + 44100;) sleepFor(10);
     EXPECT_LT(voice->playedFrames(), (now() - start + 200) * 441 / 10) << "no faster than the time";
     EXPECT_EQ(mixer->hasDevice(), another);
   }
@@ -455,19 +497,24 @@ TEST_F(SoundServerTest, PlaysOnWhenOutputsComeAndGo) {
                   protocol + "'"));
   const auto mixer = makeSdlMixer();
   EXPECT_FALSE(mixer->open({}));
-  const auto voice = mixer->createVoice(counting(4410), true);
+  const auto voice = mixer->createVoice(counting(4410), true), longer = mixer->createVoice(counting(32000), true);
   for (int time = 0; time < 2; ++time) {
     ASSERT_TRUE(run("pactl load-module module-pipe-sink format=s16le rate=44100 channels=2 file=" + heard_));
-    const int pipe = ::open(heard_.c_str(), O_RDONLY);
-    while (!mixer->hasDevice()) sleepFor(10);
     EXPECT_EQ(mixer->devices().size(), 1u);
+    const int pipe = ::open(heard_.c_str(), O_RDONLY);
+    int16_t frame[2];
+    while (!mixer->hasDevice())
+      ASSERT_EQ(::read(pipe, frame, sizeof frame), 4);  // one that takes nothing plays nothing
     // A busy machine may leave gaps, but loses nothing.
     voice->play(false);
-    for (int16_t frame[2], next = 1; next <= 4410;) {
+    for (int16_t next = 1; next <= 4410;) {
       ASSERT_EQ(::read(pipe, frame, sizeof frame), 4);
       if (frame[0] == 0) continue;
       ASSERT_EQ(frame[0], next++);
     }
+    // Nobody takes what follows, and it ends all the same.
+    longer->play(false);
+    while (longer->playing()) sleepFor(10);
     ASSERT_TRUE(run("pactl unload-module module-pipe-sink"));
     ::close(pipe);
     while (mixer->hasDevice()) sleepFor(10);
@@ -486,10 +533,11 @@ TEST_F(SoundServerTest, NobodyWaitsForOneThatHangs) {
   const uint32_t start = now();
   {
     const auto mixer = makeSdlMixer();
-    EXPECT_FALSE(mixer->open({}));
     const auto voice = mixer->createVoice(counting(4410), true);
     voice->play(false);
     while (voice->playing()) sleepFor(10);
+    EXPECT_LT(now() - start, 2500u) << "the game and its sounds go on";
+    EXPECT_FALSE(mixer->open({}));
   }
   EXPECT_LT(now() - start, 20000u) << "the server's own library waits for half a minute";
   ::close(server);

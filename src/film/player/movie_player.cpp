@@ -122,7 +122,7 @@ int MoviePlayer::SetVolume(int32_t hundredthsOfDecibel) {
 
 MovieTime MoviePlayer::time() const {
   if (!running_) return at_;
-  return sound_ ? clock_.follow(sound_->time()) : clock_.time();
+  return sound_ ? std::max(sound_->time(), at_) : clock_.time();
 }
 
 MovieTime MoviePlayer::GetPosition() const { return facts_.length > 0 ? std::min(now(), facts_.length) : now(); }
@@ -242,8 +242,8 @@ void MoviePlayer::halt() {
   const ScopedHold hold(lock_);
   wanted_ = false;
   if (!running_) return;
+  at_ = time();
   if (sound_) sound_->halt();
-  at_ = sound_ ? sound_->time() : time();
   running_ = false;
 }
 

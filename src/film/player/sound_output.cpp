@@ -8,7 +8,7 @@ namespace vn {
 
 namespace {
 
-constexpr uint32_t kRingSeconds = 1;
+constexpr uint32_t kRingSeconds = 4;                    // some outputs let two pass before what they take is heard
 constexpr int64_t kTolerance = kMovieSampleRate / 100;  // time stamps are rounded: smaller gaps are none
 
 int64_t framesIn(MovieTime time) { return time * kMovieSampleRate / kMovieSecond; }
@@ -25,39 +25,38 @@ SoundOutput::SoundOutput(Mixer& mixer, uint16_t channels, MovieTime begin, bool 
                                global)),
       cleared_(ring_) {}
 
-uint64_t SoundOutput::heard() const { return heardBefore_ + (running_ ? voice_->playedFrames() : 0); }
+int64_t SoundOutput::heard() const { return heardBefore_ + (running_ ? voice_->playedFrames() : 0); }
 
-void SoundOutput::put(uint64_t frame, std::span<const int16_t> samples) {
+void SoundOutput::put(int64_t frame, std::span<const int16_t> samples) {
   const uint32_t frameBytes = channels_ * sizeof(int16_t);
   voice_->write(static_cast<uint32_t>(frame % ring_) * frameBytes, reinterpret_cast<const uint8_t*>(samples.data()),
                 static_cast<uint32_t>(samples.size_bytes()));
 }
 
 // Where old samples stood, which the voice would play again on its next round.
-void SoundOutput::clear(uint64_t upTo) {
+void SoundOutput::clear(int64_t upTo) {
   if (upTo <= cleared_) return;
-  const uint64_t from = std::max(cleared_, upTo - ring_);
+  const int64_t from = std::max(cleared_, upTo - ring_);
   put(from, std::vector<int16_t>((upTo - from) * channels_));
   cleared_ = upTo;
 }
 
 bool SoundOutput::write(std::span<const int16_t> samples, MovieTime from) {
   const ScopedHold hold(lock_);
-  const uint64_t heardNow = heard();
+  const int64_t heardNow = heard();
   clear(heardNow + ring_);
-  const auto written = static_cast<int64_t>(written_);
   const auto count = static_cast<int64_t>(samples.size() / channels_);
   int64_t first = framesIn(from - begin_);
-  if (written > 0 && std::abs(first - written) <= kTolerance) first = written;
-  if (first + count > static_cast<int64_t>(heardNow + ring_)) return false;
-  const int64_t late = std::max(written, static_cast<int64_t>(heardNow)) - first;
+  if (written_ > 0 && std::abs(first - written_) <= kTolerance) first = written_;
+  if (first + count > heardNow + ring_) return false;
+  const int64_t late = std::max(written_, heardNow) - first;
   if (late >= count) return true;
   if (late > 0) {
     samples = samples.subspan(static_cast<size_t>(late * channels_));
     first += late;
   }
-  put(static_cast<uint64_t>(first), samples);
-  written_ = static_cast<uint64_t>(first) + samples.size() / channels_;
+  put(first, samples);
+  written_ = first + static_cast<int64_t>(samples.size() / channels_);
   return true;
 }
 
@@ -68,7 +67,7 @@ void SoundOutput::end() {
 
 bool SoundOutput::rest() {
   const ScopedHold hold(lock_);
-  const uint64_t heardNow = heard();
+  const int64_t heardNow = heard();
   clear(heardNow + ring_);
   return !ended_ || heardNow < written_;
 }
@@ -92,12 +91,12 @@ void SoundOutput::setRate(double rate) { voice_->setRate(static_cast<uint32_t>(s
 
 MovieTime SoundOutput::time() const {
   const ScopedHold hold(lock_);
-  return begin_ + timeOf(static_cast<int64_t>(heard()));
+  return begin_ + timeOf(heard());
 }
 
 MovieTime SoundOutput::ahead() const {
   const ScopedHold hold(lock_);
-  return timeOf(static_cast<int64_t>(written_) - static_cast<int64_t>(heard()));
+  return timeOf(written_ - heard() - voice_->framesOnWay());
 }
 
 bool SoundOutput::ended() const {

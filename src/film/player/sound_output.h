@@ -26,25 +26,25 @@ class SoundOutput {
   void halt();
   void setRate(double rate);
   void setVolume(int32_t hundredthsOfDecibel) { voice_->setVolume(hundredthsOfDecibel); }
-  MovieTime time() const;   // of what is heard
-  MovieTime ahead() const;  // written and not heard yet
+  MovieTime time() const;   // of what is heard; before the beginning until that is
+  MovieTime ahead() const;  // written and not taken yet
   bool ended() const;       // all of it was heard
 
  private:
-  uint64_t heard() const;
-  void clear(uint64_t upTo);
-  void put(uint64_t frame, std::span<const int16_t> samples);
+  int64_t heard() const;
+  void clear(int64_t upTo);
+  void put(int64_t frame, std::span<const int16_t> samples);
 
   const uint16_t channels_;
   const MovieTime begin_;  // of frame 0
-  const uint32_t ring_;    // frames
+  const int64_t ring_;     // frames
   const std::unique_ptr<Voice> voice_;
 
   mutable Lock lock_;  // of all that follows
   bool running_ = false, ended_ = false;
-  uint64_t heardBefore_ = 0;  // until the voice last started
-  uint64_t written_ = 0;      // where the next piece goes when it follows the last one
-  uint64_t cleared_;          // up to here stands nothing old
+  int64_t heardBefore_ = 0;  // until the voice last started
+  int64_t written_ = 0;      // where the next piece goes when it follows the last one
+  int64_t cleared_;          // up to here stands nothing old
 };
 
 }  // namespace vn

@@ -1,13 +1,13 @@
 #include "platform/common/mixer_core.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <cstring>
 #include <list>
 #include <mutex>
 #include <utility>
 
+#include "platform/common/heard_clock.h"
 #include "platform/threads.h"
 
 namespace vn {
@@ -20,10 +20,9 @@ int32_t gainOf(int32_t hundredthsOfDecibel) {
       std::lround(std::pow(10, std::min(hundredthsOfDecibel, 0) / 2000.0) * SamplePlayer::kFullGain));
 }
 
-uint64_t framesIn(uint64_t ticks) {
-  const uint64_t second = counterFrequency();
-  return ticks / second * kMixerRate + ticks % second * kMixerRate / second;
-}
+// For so long a device may take nothing, as on a busy machine, and no sound is lost. Then the clock pulls in its place.
+constexpr int64_t kPatience = kMixerRate / 2;   // frames
+constexpr uint32_t kFarthest = 3 * kMixerRate;  // from the ear: streams have four seconds of memory
 
 }  // namespace
 
@@ -32,7 +31,6 @@ struct MixerCore::State {
   MixerOptions options;
   SampleFormat format;
   bool opened = false, active = true;
-  std::atomic<bool> hasVoices = false;  // the first one opens the device
 
   SampleFilters filters;
   std::vector<VoiceOfCore*> voices;
@@ -42,14 +40,13 @@ struct MixerCore::State {
 
   // How far the sound is mixed and heard, in frames since the beginning. The clock pulls exactly what is heard.
   bool pulledByDevice = false;
-  uint64_t mixed = 0;
-  uint64_t heardThen = 0, then = counter();
-  uint64_t lastHeard = 0;
+  int64_t mixed = 0, heard = 0;
+  HeardClock clock;
 
   class Entry;
-  Entry enter();  // takes the lock and mixes what the clock asks for
-  uint64_t heard();
-  void mix(int16_t* stereo, uint64_t frames);
+  Entry enter();  // takes the lock, mixes what the clock asks for, and looks what is heard
+  void joinDevice(uint32_t queued);
+  void mix(int16_t* stereo, int64_t frames);
 };
 
 // Holds the lock for everyone but the device, which must not wait for long. What is gone is freed after the lock, here:
@@ -68,6 +65,7 @@ class MixerCore::VoiceOfCore : public Voice {
   VoiceOfCore(State& state, std::shared_ptr<SampleBlock> block, bool global)
       : state_(state), player_(std::move(block), state.filters), global_(global) {
     const auto guard = state_.enter();
+    state_.opened |= state_.options.hasDevice;
     state_.voices.push_back(this);
     changeGains();
   }
@@ -93,20 +91,24 @@ class MixerCore::VoiceOfCore : public Voice {
   }
   bool playing() const override {
     const auto guard = state_.enter();
-    return player_.playing() || (endedAt_ != kNever && state_.heard() < endedAt_);
+    return player_.playing() || (endedAt_ != kNever && state_.heard < endedAt_);
   }
   uint32_t cursor() const override {
     const auto guard = state_.enter();
-    if (endedAt_ != kNever && state_.heard() >= endedAt_) return 0;
-    return player_.frameAt(heardOfPlayer()) * player_.block().format.frameBytes();
+    if (endedAt_ != kNever && state_.heard >= endedAt_) return 0;
+    return player_.frameAt(std::max<int64_t>(heardOfPlayer(), 0)) * player_.block().format.frameBytes();
   }
   uint32_t safeWriteCursor() const override {
     const auto guard = state_.enter();
     return player_.nextFrame() * player_.block().format.frameBytes();
   }
-  uint64_t playedFrames() const override {
+  int64_t playedFrames() const override {
     const auto guard = state_.enter();
     return heardOfPlayer();
+  }
+  int64_t framesOnWay() const override {
+    const auto guard = state_.enter();
+    return player_.playedFrames() - heardOfPlayer();
   }
   void setCursor(uint32_t bytes) override {
     const auto guard = state_.enter();
@@ -159,10 +161,14 @@ class MixerCore::VoiceOfCore : public Voice {
     block.complete = completes;
   }
 
-  void mix(MixSum* sum, uint64_t frames) {
+  void mix(MixSum* sum, int64_t frames) {
     if (!player_.playing()) return;
-    const uint64_t done = player_.mix(sum, frames);
+    const int64_t done = player_.mix(sum, frames);
     if (!player_.playing()) endedAt_ = state_.mixed + done;
+  }
+  void enterSoftly() {
+    player_.setGains(0, 0, 0);
+    changeGains(SamplePlayer::kSmooth);
   }
   // A soft entry that is still to come stays one.
   void changeGains() {
@@ -176,7 +182,7 @@ class MixerCore::VoiceOfCore : public Voice {
   }
 
  private:
-  static constexpr uint64_t kNever = UINT64_MAX;
+  static constexpr int64_t kNever = INT64_MAX;
 
   // A wave that breaks off, or begins in its middle, clicks: a copy of the player lets the old sound fade away.
   void leave() {
@@ -184,27 +190,28 @@ class MixerCore::VoiceOfCore : public Voice {
     state_.leaving.push_back(player_);
     state_.leaving.back().setGains(0, 0, SamplePlayer::kSmooth);
   }
-  void enterSoftly() {
-    player_.setGains(0, 0, 0);
-    changeGains(SamplePlayer::kSmooth);
-  }
-  uint64_t heardOfPlayer() const {
-    const uint64_t end = endedAt_ != kNever ? endedAt_ : player_.playing() ? state_.mixed : 0, heard = state_.heard();
-    const uint64_t ahead = end > heard ? ((end - heard) * player_.step()) >> 32 : 0;
-    return player_.playedFrames() - std::min(ahead, player_.playedFrames());
+  int64_t heardOfPlayer() const {
+    const int64_t end = endedAt_ != kNever ? endedAt_ : player_.playing() ? state_.mixed : 0, heard = state_.heard;
+    const int64_t ahead = end > heard ? ((end - heard) * player_.step()) >> 32 : 0;
+    return player_.playedFrames() - ahead;
   }
 
   State& state_;
   SamplePlayer player_;
   const bool global_;
-  uint64_t endedAt_ = kNever;  // the mixer's frame at which the sound came to its end
+  int64_t endedAt_ = kNever;  // the mixer's frame at which the sound came to its end
   int32_t volume_ = SamplePlayer::kFullGain, left_ = SamplePlayer::kFullGain, right_ = SamplePlayer::kFullGain;
 };
 
 MixerCore::State::Entry MixerCore::State::enter() {
   Entry entry(*this);
-  if (!pulledByDevice) {
-    const uint64_t frames = heardThen + framesIn(counter() - then) - mixed;
+  int64_t now = clock.now();
+  if (pulledByDevice && now - mixed > kPatience) {
+    pulledByDevice = false;
+    clock.start(now -= kPatience);
+  }
+  if (!pulledByDevice && now > mixed) {
+    const int64_t frames = now - mixed;
     if (options.record) {
       recording.resize(recording.size() + 2 * frames);
       mix(opened ? recording.data() + recording.size() - 2 * frames : nullptr, frames);
@@ -212,16 +219,21 @@ MixerCore::State::Entry MixerCore::State::enter() {
       mix(nullptr, frames);
     }
   }
+  heard = std::max(heard, std::min(now, mixed));
   return entry;
 }
 
-uint64_t MixerCore::State::heard() {
-  if (!pulledByDevice) return mixed;
-  lastHeard = std::max(lastHeard, std::min(heardThen + framesIn(counter() - then), mixed));
-  return lastHeard;
+// What the device takes first is heard `queued` frames from now: the sounds go on from where they will be then.
+void MixerCore::State::joinDevice(uint32_t queued) {
+  if (const int64_t skipped = clock.now() + queued - mixed; skipped > 0) {
+    mix(nullptr, skipped);
+    for (VoiceOfCore* voice : voices) voice->enterSoftly();
+  }
+  pulledByDevice = true;
+  clock.start(mixed - queued);
 }
 
-void MixerCore::State::mix(int16_t* stereo, uint64_t frames) {
+void MixerCore::State::mix(int16_t* stereo, int64_t frames) {
   if (frames == 0) return;
   if (!stereo) {
     for (VoiceOfCore* voice : voices) voice->mix(nullptr, frames);
@@ -230,7 +242,7 @@ void MixerCore::State::mix(int16_t* stereo, uint64_t frames) {
     return;
   }
   while (frames > 0) {
-    const auto piece = static_cast<uint32_t>(std::min<uint64_t>(frames, MixSum::kFrames));
+    const auto piece = static_cast<uint32_t>(std::min<int64_t>(frames, MixSum::kFrames));
     MixSum sum{};
     uint32_t added = 0;
     const auto makeRoom = [&] {
@@ -281,7 +293,6 @@ std::vector<SoundDeviceFacts> MixerCore::devices() {
 }
 
 std::unique_ptr<Voice> MixerCore::createVoice(std::shared_ptr<SampleBlock> block, bool global) {
-  if (!state_->hasVoices.exchange(true) && !hasDevice()) open(SampleFormat());
   return std::make_unique<VoiceOfCore>(*state_, std::move(block), global);
 }
 
@@ -298,16 +309,18 @@ std::vector<int16_t> MixerCore::takeRecording() {
 
 void MixerCore::render(int16_t* stereo, uint32_t frames, uint32_t queued) {
   const std::unique_lock guard(state_->lock);
-  state_->heardThen = state_->mixed - std::min<uint64_t>(queued, state_->mixed);
-  state_->then = counter();
+  queued = std::min(queued, kFarthest);
+  if (state_->pulledByDevice)
+    state_->clock.follow(state_->mixed - queued);
+  else
+    state_->joinDevice(queued);
   state_->mix(stereo, frames);
 }
 
 void MixerCore::setPulledByDevice(bool device) {
   const auto guard = state_->enter();
   state_->pulledByDevice = device;
-  state_->heardThen = state_->lastHeard = state_->mixed;
-  state_->then = counter();
+  state_->clock.start(state_->heard);
 }
 
 }  // namespace vn

@@ -32,7 +32,7 @@ class MixerCore : public Mixer {
  protected:
   // The device's pull: mixes the next frames, which will be heard when `queued` earlier ones have been.
   void render(int16_t* stereo, uint32_t frames, uint32_t queued);
-  // Who pulls from now on: a device, or the clock (as at first).
+  // Who pulls from now on: a device, or the clock (as at first), which also stands in for a device that takes nothing.
   void setPulledByDevice(bool device);
 
  private:

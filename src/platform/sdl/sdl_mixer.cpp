@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 
+#include <algorithm>
 #include <atomic>
 #include <mutex>
 #include <optional>
@@ -28,17 +29,21 @@ class SdlMixer : public MixerCore {
   }
 
   // The device always takes the mixer's own form; who plays it converts where the hardware wants another. The asked
-  // format is what the game sees.
+  // format is what the game sees. The answer is whether there is a device, and waits until that is known, but no longer
+  // than for the next try: a sound server may hang.
   bool open(const SampleFormat& format) override {
-    {
-      const ScopedHold hold(lock_);
-      if (!keeper_.running()) keeper_ = Thread("sound device", [this] { keepDevice(); });
-    }
-    tried_.wait(kNextTry);  // no longer: a sound server may hang
+    lookForDevice();
+    tried_.wait(kNextTry);
     MixerCore::open(format);
-    return hasDevice();
+    return device_ != Device::kNone;
   }
-  bool hasDevice() const override { return pulled_; }
+  bool hasDevice() const override { return device_ == Device::kPlays; }
+
+  // The game does not wait for the device. Its sounds begin when that does.
+  std::unique_ptr<Voice> createVoice(std::shared_ptr<SampleBlock> block, bool global) override {
+    lookForDevice();
+    return MixerCore::createVoice(std::move(block), global);
+  }
 
   std::vector<SoundDeviceFacts> devices() override {
     if (const auto outputs = asksServer() ? soundServerOutputs() : std::nullopt) return *outputs;
@@ -55,19 +60,30 @@ class SdlMixer : public MixerCore {
   }
 
  private:
+  // What a device takes first only fills its buffer: that tells that it is there, not that it plays.
+  enum class Device : uint8_t { kNone, kFound, kPlays };
+
   // Who names a driver to SDL gets that one.
   static bool asksServer() {
     const char* const driver = SDL_getenv("SDL_AUDIODRIVER");
     return !driver || !*driver || std::string_view(driver) == kSoundServerDriver;
   }
 
+  void lookForDevice() {
+    if (looking_.exchange(true)) return;
+    setPulledByDevice(true);
+    keeper_ = Thread("sound device", [this] { keepDevice(); });
+  }
+
   void pull(int16_t* stereo, uint32_t frames, uint32_t queued) {
-    if (!pulled_) {
-      setPulledByDevice(true);
-      pulled_ = true;
+    if (device_ == Device::kNone) {
+      std::fill_n(stereo, size_t{frames} * 2, int16_t{0});
+      device_ = Device::kFound;
       tried_.set();
+    } else {
+      render(stereo, frames, queued);
+      device_ = Device::kPlays;
     }
-    render(stereo, frames, queued);
   }
 
   void keepDevice() {
@@ -77,8 +93,8 @@ class SdlMixer : public MixerCore {
       // A card that SDL takes while a server starts again would be missing there.
       if (asksServer() && playOnSoundServer([this](auto... sound) { pull(sound...); }, leaving_)) served = true;
       if (!served) playThroughSdl(!reported);
-      if (pulled_.exchange(false)) {
-        setPulledByDevice(false);
+      setPulledByDevice(false);
+      if (device_.exchange(Device::kNone) != Device::kNone) {
         reported = false;
       } else if (!std::exchange(reported, true)) {
         logWarning("No sound device: " + (served ? "the sound server has no output" : fromUtf8(SDL_GetError())));
@@ -123,8 +139,9 @@ class SdlMixer : public MixerCore {
 
   static constexpr uint32_t kShortLife = 1000, kNextTry = 3000;  // milliseconds
 
-  Lock lock_;  // of SDL's sound, and of the thread's beginning
-  std::atomic<bool> pulled_ = false;
+  Lock lock_;  // of SDL's sound
+  std::atomic<bool> looking_ = false;
+  std::atomic<Device> device_ = Device::kNone;
   Event tried_{true}, leaving_{true};
   Thread keeper_;
 };
