@@ -170,7 +170,7 @@ TEST(MoviePlayer, FollowsItsOperations) {
   EXPECT_TRUE(movie.IsCompleted());
 }
 
-// Wireless headphones play what they take much later.
+// Wireless headphones play what they take much later. What plays again does so without a gap all the same.
 class FarPlatform : public Platform, private MixerCore {
  public:
   FarPlatform(Platform& other, uint32_t way) : other_(other), way_(way) {
@@ -204,17 +204,19 @@ class FarPlatform : public Platform, private MixerCore {
 };
 
 TEST(MoviePlayer, KeepsThemTogetherOnOutputsWithALongWay) {
-  for (const double way : {0.3, 2.0}) {
+  for (const auto& [way, rounds] : {std::pair(0.3, 3), {2.0, 1}}) {
     Player player(ticking("avi", 3));
     FarPlatform platform(*player.platform, static_cast<uint32_t>(way * 44100));
     const double begin = player.time();
     ASSERT_EQ(MoviePlayer::Open(&player.movie, platform, sourceOf(player.data), false), 0);
     player.movie->Play();
-    player.runToEnd();
+    for (int round = 1; !player.movie->IsCompleted() && player.time() < 20; player.look(16)) {
+      if (round < rounds && player.movie->IsEndOfStream(true)) player.movie->Play(), ++round;
+    }
     player.movie.reset();
     std::vector<double> heard = tonesIn(platform.taken);
     for (double& tone : heard) tone += begin + way;
-    player.expectTogether(heard, 3);
+    player.expectTogether(heard, 3 * rounds);
     for (size_t i = 1; i < heard.size(); ++i) EXPECT_NEAR(heard[i] - heard[i - 1], 1, 0.05);
   }
 }

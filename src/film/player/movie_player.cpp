@@ -43,7 +43,17 @@ MoviePlayer::MoviePlayer(Platform& platform, std::unique_ptr<MovieDecoder> decod
 // --- Operations.
 
 int MoviePlayer::Play() {
-  if (!enter(0)) return 3;
+  // What plays again shows its last pictures until the new beginning is heard.
+  PictureQueue::Entries last;
+  MovieTime early = 0;
+  if (IsEndOfStream(true)) {
+    const ScopedHold hold(lock_);
+    early = onWay();
+    last = pictures_.takeWaiting(time() + early);
+  }
+  const bool entered = enter(0, early);
+  pictures_.putFirst(std::move(last));
+  if (!entered) return 3;
   run();
   state_ = MovieState::kPlaying;
   pauses_ = 0;
@@ -125,7 +135,11 @@ MovieTime MoviePlayer::time() const {
   return sound_ ? std::max(sound_->time(), at_) : clock_.time();
 }
 
-MovieTime MoviePlayer::GetPosition() const { return facts_.length > 0 ? std::min(now(), facts_.length) : now(); }
+MovieTime MoviePlayer::onWay() const { return running_ && sound_ ? sound_->onWay() : 0; }
+
+MovieTime MoviePlayer::GetPosition() const {
+  return std::clamp<MovieTime>(now(), 0, facts_.length > 0 ? facts_.length : INT64_MAX);
+}
 
 MovieTime MoviePlayer::now() const {
   const ScopedHold hold(lock_);
@@ -144,14 +158,15 @@ bool MoviePlayer::canGoOn() const {
   return ready_ && !stepped_;
 }
 
-bool MoviePlayer::IsEndOfStream() const {
+bool MoviePlayer::IsEndOfStream(bool playsAgain) const {
   const ScopedHold hold(lock_);
-  return ready_ && hasPictures() && pictures_.endedAt(time());
+  return ready_ && hasPictures() && pictures_.endedAt(time() + (playsAgain ? onWay() : 0));
 }
 
-bool MoviePlayer::IsCompleted() const {
+bool MoviePlayer::IsCompleted(bool playsAgain) const {
   const ScopedHold hold(lock_);
-  return ready_ && (!hasPictures() || pictures_.endedAt(time())) && (!sound_ || sound_->ended());
+  const MovieTime early = playsAgain ? onWay() : 0;
+  return ready_ && (!hasPictures() || pictures_.endedAt(time() + early)) && (!sound_ || sound_->endedIn(early));
 }
 
 bool MoviePlayer::Advance() {
@@ -180,13 +195,13 @@ EngineBitmap* MoviePlayer::GetPicture() { return pictures_.shown() ? &pictures_.
 
 // --- Starting and ending.
 
-// Gets everything ready to run from there.
-bool MoviePlayer::enter(MovieTime position) {
+// Gets everything ready to run from there, or from a little earlier.
+bool MoviePlayer::enter(MovieTime position, MovieTime early) {
   leave();
   decoder_->seek(position);
   {
     const ScopedHold hold(lock_);
-    at_ = position;
+    at_ = position - early;
     pictureReady_ = !hasPictures();
     soundReady_ = !hasSound();
     if (hasSound()) {

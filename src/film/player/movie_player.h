@@ -36,8 +36,8 @@ class MoviePlayer : public MovieControl {
   MovieTime GetPosition() const override;
   MovieState GetState() const override;
   Size GetVideoSize() const override { return facts_.picture; }
-  bool IsEndOfStream() const override;
-  bool IsCompleted() const override;
+  bool IsEndOfStream(bool playsAgain = false) const override;
+  bool IsCompleted(bool playsAgain = false) const override;
   bool Advance() override;
   bool IsPictureDue() const override;
   EngineBitmap* GetPicture() override;
@@ -45,7 +45,7 @@ class MoviePlayer : public MovieControl {
   bool heardInBackground = true;
 
  private:
-  bool enter(MovieTime position);
+  bool enter(MovieTime position, MovieTime early = 0);
   void leave();
   bool canGoOn() const;
   void run();
@@ -53,6 +53,7 @@ class MoviePlayer : public MovieControl {
   void start();  // the lock is held, here
   bool cued() const { return pictureReady_ && soundReady_; }
   MovieTime time() const;  // and here
+  MovieTime onWay() const;
   MovieTime now() const;
 
   void makePictures();

@@ -1,6 +1,8 @@
 #include "film/player/picture_queue.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 namespace vn {
 
@@ -80,6 +82,17 @@ bool PictureQueue::step() {
   if (waiting_.empty()) return false;
   show();
   return true;
+}
+
+PictureQueue::Entries PictureQueue::takeWaiting(MovieTime end) {
+  const ScopedHold hold(lock_);
+  for (const Entry& picture : waiting_) picture->when = {picture->when.from - end, picture->when.to - end};
+  return std::exchange(waiting_, {});
+}
+
+void PictureQueue::putFirst(Entries pictures) {
+  const ScopedHold hold(lock_);
+  waiting_.insert(waiting_.begin(), std::move_iterator(pictures.begin()), std::move_iterator(pictures.end()));
 }
 
 void PictureQueue::restart() {

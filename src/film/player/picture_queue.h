@@ -19,6 +19,7 @@ struct MoviePicture {
 class PictureQueue {
  public:
   using Entry = std::unique_ptr<MoviePicture>;
+  using Entries = std::deque<Entry>;
 
   // False without memory.
   bool create(Size size);
@@ -35,6 +36,10 @@ class PictureQueue {
   bool due(MovieTime now) const;  // advance would change it
   MoviePicture* shown() const { return shown_.get(); }
 
+  // For a movie that plays again: the last ones are seen before its new beginning, which is `end` by their time.
+  Entries takeWaiting(MovieTime end);
+  void putFirst(Entries pictures);
+
   // --- Anybody.
   void restart();                     // forgets those that wait
   bool endedAt(MovieTime now) const;  // the last one has been seen
@@ -44,7 +49,7 @@ class PictureQueue {
 
   mutable Lock lock_;
   std::vector<Entry> free_;
-  std::deque<Entry> waiting_;
+  Entries waiting_;
   Entry shown_;
   bool ended_ = false;
   MovieTime end_ = 0;  // of the last one that came

@@ -94,14 +94,16 @@ MovieTime SoundOutput::time() const {
   return begin_ + timeOf(heard());
 }
 
+MovieTime SoundOutput::onWay() const { return timeOf(voice_->framesOnWay()); }
+
 MovieTime SoundOutput::ahead() const {
   const ScopedHold hold(lock_);
   return timeOf(written_ - heard() - voice_->framesOnWay());
 }
 
-bool SoundOutput::ended() const {
+bool SoundOutput::endedIn(MovieTime time) const {
   const ScopedHold hold(lock_);
-  return ended_ && heard() >= written_;
+  return ended_ && heard() + framesIn(time) >= written_;
 }
 
 }  // namespace vn

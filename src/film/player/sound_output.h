@@ -26,9 +26,10 @@ class SoundOutput {
   void halt();
   void setRate(double rate);
   void setVolume(int32_t hundredthsOfDecibel) { voice_->setVolume(hundredthsOfDecibel); }
-  MovieTime time() const;   // of what is heard; before the beginning until that is
-  MovieTime ahead() const;  // written and not taken yet
-  bool ended() const;       // all of it was heard
+  MovieTime time() const;              // of what is heard; before the beginning until that is
+  MovieTime onWay() const;             // taken by the device and not heard yet
+  MovieTime ahead() const;             // written and not taken yet
+  bool endedIn(MovieTime time) const;  // all of it will have been heard
 
  private:
   int64_t heard() const;

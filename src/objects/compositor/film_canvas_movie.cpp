@@ -39,7 +39,7 @@ void FilmCanvasMovie::Update() {
     isStretched_ = false;
     SetDirty(true);
   }
-  endWhen(control_ && control_->IsEndOfStream());
+  endWhen(control_ && control_->IsEndOfStream(loop));
 }
 
 // --- Where it stands.

@@ -30,7 +30,7 @@ void FilmLayerMovie::Update() {
     CopyColors32(surface.area(surface.bounds()),
                  PixelSource::of(picture.GetPixels(), picture.GetPitch(), 4, surface.bounds()));
   }
-  endWhen(control_ && control_->IsEndOfStream());
+  endWhen(control_ && control_->IsEndOfStream(loop));
 }
 
 }  // namespace vn

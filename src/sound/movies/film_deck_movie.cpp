@@ -50,7 +50,7 @@ int FilmDeckMovie::SetRect(const Rect& rect) {
 
 void FilmDeckMovie::Update() {
   if (control_ && !visible_) control_->Advance();  // which the window does otherwise
-  endWhen(control_ && control_->IsCompleted());
+  endWhen(control_ && control_->IsCompleted(loop));
 }
 
 MovingPicture::View FilmDeckMovie::take() {

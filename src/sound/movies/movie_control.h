@@ -42,9 +42,11 @@ class MovieControl {
   virtual MovieTime GetDuration() const = 0;  // 0: unknown
   virtual MovieTime GetPosition() const = 0;
   virtual MovieState GetState() const = 0;
-  virtual Size GetVideoSize() const = 0;   // 0 x 0: only sound
-  virtual bool IsEndOfStream() const = 0;  // the last picture has been seen, while the sound may go on
-  virtual bool IsCompleted() const = 0;    // the sound has been heard, too
+  virtual Size GetVideoSize() const = 0;  // 0 x 0: only sound
+  // The last picture has been seen, while the sound may go on. What shall play again is at its end earlier: as soon as
+  // the new beginning would be heard right behind.
+  virtual bool IsEndOfStream(bool playsAgain = false) const = 0;
+  virtual bool IsCompleted(bool playsAgain = false) const = 0;  // the sound has been heard, too
 
   // Takes the picture that is due; true when it is another one than before.
   virtual bool Advance() = 0;
