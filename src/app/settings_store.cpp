@@ -98,8 +98,8 @@ bool SettingsStore::prepareUserFolder() {
   return true;
 }
 
-// Games also lie where their player may not write. What he keeps of such a one has a place of its own among his data, to
-// which all comes along that was saved beside the game. From then on it stays there: he would miss it.
+// Games also lie where their player may not write. What he keeps of such a one has a place of its own among his data,
+// to which all comes along that was saved beside the game. From then on it stays there: he would miss it.
 std::string SettingsStore::placeOfGame() const {
   PathMapper& paths = files_.paths();
   Disk& disk = files_.disk();
