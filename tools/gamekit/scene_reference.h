@@ -114,12 +114,14 @@ Backgrounds
   SetBgViewRect(x, y, width=1280, height=720, page): which part of it fills the screen
   BgFilter(filter, mirrorX, mirrorY, band, page), BgBlur(radius=4, page): once, until SetBgImage
   BgOverlay(page, groups, second), BgOverlayOff(page): people become part of it, and move with it, until BgOverlayOff;
-      only then let them change or leave. Groups are 0 all, 1 all but the front one, 2 only the back one
+      only then let them change or leave. Groups are 0 all, 1 all but the front one, 2 only the back one. With
+      `second` 1 the message window goes along, and nothing can be read meanwhile
   BgZoom(.zoom=1, x=640, y=360, time=1000, .acceleration, page), BgZoomNow(.zoom=1, x=640, y=360, page): about x, y;
       below 1 only where the picture is larger than the screen
   BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page): x, y shift it
   BgPanime("motion", time=1000, fill, composed, overlay, page, slot), BgPanimeNow("motion", page): what is seen moves
-      over the picture (gamekit help effects), with `composed` 1 the people, too, who then stand as before
+      over the picture (gamekit help effects), with `composed` 1 the people, too, who then stand as before, and with
+      `overlay` 1 the message window, in which nothing can be read meanwhile
   BgBlurA(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, smooth, page)
   BgBlurB(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, mirrorX, mirrorY,
       smooth, delay, page, wait, skip)
