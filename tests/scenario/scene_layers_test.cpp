@@ -104,6 +104,18 @@ TEST_F(SceneLayersTest, TheViewFollowsThePicture) {
   EXPECT_EQ(pixel(610, 5), 0x204060u);
 }
 
+// Where a path begins, for who reads and for who has loaded.
+TEST_F(SceneLayersTest, AViewLeavesThePictureInItsCorner) {
+  drawRoom("ROOM.BMP", 0x204060);
+  layers.SetBackgroundImage("ROOM.BMP", 0);
+  layers.SetBackgroundPosition(40, 0, 0);
+  layers.SetBackgroundViewRect(0, 0, 640, 360, 0);
+  EXPECT_EQ(layers.stage(0)->backgroundOffset(), Point());
+  scene->effects.ApplyBgRotNow(40, "1.5", 30, 20, 0);
+  layers.ShowView(0);
+  EXPECT_EQ(layers.stage(0)->backgroundOffset(), Point());
+}
+
 TEST_F(SceneLayersTest, BakedSpritesMoveWithTheBackground) {
   drawRoom("ROOM.BMP", 0x204060);
   drawPerson("HANA.YMG", 0xFF0000);

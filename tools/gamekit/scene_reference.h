@@ -117,7 +117,7 @@ Backgrounds
       only then let them change or leave. Groups are 0 all, 1 all but the front one, 2 only the back one. With
       `second` 1 the message window goes along, and nothing can be read meanwhile
   BgZoom(.zoom=1, x=640, y=360, time=1000, .acceleration, page), BgZoomNow(.zoom=1, x=640, y=360, page): about x, y;
-      below 1 only where the picture is larger than the screen
+      below 1 only where the picture is larger than the screen, in the same proportions
   BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page): x, y shift it
   BgPanime("motion", time=1000, fill, composed, overlay, page, slot), BgPanimeNow("motion", page): what is seen moves
       over the picture (gamekit help effects), with `composed` 1 the people, too, who then stand as before, and with

@@ -152,7 +152,9 @@ bool DrawStage::PrepareBackground(int32_t x, int32_t y, int32_t width, int32_t h
   const Rect whole = image->GetFullRect(), from = source ? *source : whole;
   const Size screen{target()->GetWidth(), target()->GetHeight()};
   Size size{width, height};
-  if (size == Size{} || (x == 0 && y == 0 && size == screen && from == whole)) {
+  // A whole image of the target's size needs no copy.
+  const bool fits = from == whole && whole == target()->GetFullRect() && background_.offset == Point();
+  if (size == Size{} || (x == 0 && y == 0 && size == screen && fits)) {
     backgroundChanged(true);
     return true;
   }

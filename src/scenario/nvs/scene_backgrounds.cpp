@@ -96,7 +96,7 @@ int SceneLayers::SetBackgroundImage(std::string_view name, int page) {
   scene_.effects.StopLayerEffects(page, false);
   BackgroundRecord& own = record(page);
   const bool plain = !own.overlayMask && !own.appliedFilter && !own.mirroredX && !own.mirroredY && !own.banded &&
-                     !own.blurLevel && own.view.place == Point() && own.view.part.left == -1 && own.view.scale == 0;
+                     !own.blurLevel && own.view.place == Point() && own.view.onlyMoved();
   if (!name.empty() && plain && background(page).image && !background(page).drawnOn &&
       compareIgnoringCase(own.imageName.view(), name) == 0) {
     return 0;
@@ -184,6 +184,7 @@ namespace {
 // A part of the background, stretched over the whole page.
 bool showPart(DrawStage& stage, const Rect& part) {
   const Rect page = stage.target() ? stage.target()->GetFullRect() : Rect();
+  stage.setBackgroundOffset({});
   return stage.PrepareBackground(0, 0, page.right, page.bottom, &part) || stage.backgroundCopy();
 }
 
@@ -211,7 +212,7 @@ void SceneLayers::ShowView(int page) {
   DibSurface* image = own.overlayMask ? layer.baked.get() : layer.image.get();
   if (!image) image = shown->backgroundImage();  // of an animation
   if (!image) return;
-  showBackground(*shown, image, place);
+  showBackground(*shown, image, own.view.onlyMoved() ? place : Point());
   if (part.left != -1) {
     showPart(*shown, part);
   } else if (scale != 0) {

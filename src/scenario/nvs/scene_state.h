@@ -54,6 +54,7 @@ struct RecordedView {
   float scale = 0;    // 0: none
   int32_t angle = 0;  // 512 make a turn
   bool operator==(const RecordedView&) const = default;
+  bool onlyMoved() const { return part.left == -1 && scale == 0; }
 };
 
 struct BackgroundRecord {

@@ -168,6 +168,25 @@ TEST_F(StageTest, BackgroundsAreStretchedAndTurnedOnce) {
   EXPECT_FALSE(stage.SetBackgroundZoom(0, 0, 9, 1));
 }
 
+// Whatever its size, and wherever it stood before.
+TEST_F(StageTest, AWholeImageFillsThePageWhenItIsStretchedToIt) {
+  const struct {
+    int32_t size;
+    Point offset;
+  } cases[] = {{20, {}}, {4, {}}, {10, {}}, {10, {6, 0}}};
+  for (const auto& [size, offset] : cases) {
+    DibSurface image;
+    image.Create(size, size, 32, kPlainSurface);
+    image.FillArgb(0xFF0000);
+    image.FillArgbXYWH(size / 2, 0, size / 2, size, 0x00FF00);
+    stage.SetBackgroundImage(&image, offset.x, offset.y, true);
+    EXPECT_TRUE(stage.PrepareBackground(0, 0, 10, 10, nullptr));
+    composed();
+    EXPECT_EQ(screen.GetPixel(1, 5), 0xFF0000u) << size << " " << offset.x;
+    EXPECT_EQ(screen.GetPixel(8, 5), 0x00FF00u) << size << " " << offset.x;
+  }
+}
+
 // Windows that let the background through would otherwise be seen twice there.
 TEST_F(StageTest, BackgroundsGoOnBeyondTheirEdgesWhenTheyAreMoved) {
   DibSurface room;
