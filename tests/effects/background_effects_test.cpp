@@ -305,8 +305,9 @@ TEST_F(BackgroundEffects, NothingIsLeftBehind) {
   const struct {
     const char* name;
     std::vector<ArgValue> words;
-  } all[] = {{"bg_zoom", {10, 10, "2", {}, 1000}},
-             {"bg_rot", {0, 0, 64, "2", {}, 1000}},
+    bool changesView = false;
+  } all[] = {{"bg_zoom", {10, 10, "2", {}, 1000}, true},
+             {"bg_rot", {0, 0, 64, "2", {}, 1000}, true},
              {"bg_blur", {0, 10, 10, {}, {}, "2", "0.1", 1000, 100}},
              {"bg_rast", {8, 32, 1000, 0, 0, 100, 1, 0}},
              {"bg_haze", {"(1,0,4)", 32, 1000, 0, 0, 0, 0}},
@@ -335,10 +336,10 @@ TEST_F(BackgroundEffects, NothingIsLeftBehind) {
     page->SwapBackground(next.get());
     stage().SetBackgroundImage(image.get(), 0, 0, true);
     run();
-    image = picture({64, 32});  // the image dies
+    image = picture({64, 32});  // the image dies, of which a view stays
     tick(10);
     tasks.Clear();
-    EXPECT_EQ(pixel(30, 15), 0x0000FFu) << each.name;
+    EXPECT_EQ(pixel(30, 15) == 0x0000FF, !each.changesView) << each.name;
     stage().SetBackgroundImage(image.get(), 0, 0, true);
     EXPECT_EQ(pixel(30, 15), 0x000F1Eu) << each.name;
     EXPECT_FALSE(stage().hideMain) << each.name;

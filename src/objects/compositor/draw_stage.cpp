@@ -71,7 +71,7 @@ void DrawStage::SetBackgroundColorValue(uint32_t color, bool invalidate) {
 
 void DrawStage::setBackgroundColor(uint32_t color) {
   if (std::exchange(background_.color, color) == color || BackgroundCovers()) return;
-  if (const BackgroundView view = background_.view; view != BackgroundView()) {
+  if (const BackgroundView view = background_.view; view != BackgroundView() && backgroundImage()) {
     ShowBackgroundView(view);
   } else if (!backgroundCopy()) {
     InvalidateAll();
@@ -294,7 +294,7 @@ void DrawStage::ClearDirty() {
 void DrawStage::CollectDirty() {
   if (background_.image.lost()) {
     background_.image.reset();
-    backgroundChanged(true);
+    if (background_.view == BackgroundView()) backgroundChanged(true);  // else its copy is there
   }
   for (DrawList* list : {&mainList, secondList()}) {
     if (!list) continue;

@@ -187,6 +187,30 @@ TEST_F(StageTest, AWholeImageFillsThePageWhenItIsStretchedToIt) {
   }
 }
 
+TEST_F(StageTest, AStretchedOrTurnedImageIsSeenUntilAnotherComes) {
+  for (const int how : {0, 1, 2}) {
+    auto image = std::make_unique<DibSurface>();
+    image->Create(10, 10, 32, kPlainSurface);
+    image->FillArgb(0xFF0000);
+    stage.SetBackgroundColor(0, 0, 255, true);
+    stage.SetBackgroundImage(image.get(), 0, 0, true);
+    if (how == 1) stage.PrepareBackground(1, 1, 8, 8, nullptr);
+    if (how == 2) stage.SetBackgroundZoom(0, 0, 128, 1);
+    composed();
+    image.reset();
+    stage.InvalidateAll();
+    composed();
+    EXPECT_EQ(screen.GetPixel(5, 5), how == 0 ? 0x0000FFu : 0xFF0000u) << how;
+    stage.setBackgroundColor(0x00FF00);  // beside it
+    stage.InvalidateAll();
+    composed();
+    EXPECT_EQ(screen.GetPixel(5, 5), how == 0 ? 0x00FF00u : 0xFF0000u) << how;
+    stage.SetBackgroundColor(0, 0, 0, true);
+    composed();
+    EXPECT_EQ(screen.GetPixel(5, 5), 0u) << how;
+  }
+}
+
 // Windows that let the background through would otherwise be seen twice there.
 TEST_F(StageTest, BackgroundsGoOnBeyondTheirEdgesWhenTheyAreMoved) {
   DibSurface room;
