@@ -59,6 +59,22 @@ TEST_F(BackgroundEffects, ATurnBeginsWithWhatIsSeen) {
   EXPECT_TRUE(tasks.empty());
 }
 
+TEST_F(BackgroundEffects, AZoomBeginsWithWhatIsSeenOfATurnedPicture) {
+  for (const int32_t angle : {0, 512, 40, -40}) {
+    begin("bg_rot", {5, 3, angle, "2", {}, 0});
+    const uint32_t before = pixel(20, 10);
+    ASSERT_TRUE(begin("bg_zoom", {48, 8, "2", {}, 1000}));
+    tick(0);
+    EXPECT_EQ(pixel(20, 10), before) << angle;
+    tick(999);
+    const uint32_t last = pixel(20, 10);
+    tick(1);
+    EXPECT_EQ(seen(), Rect::at(32, 0, 32, 16)) << angle;
+    EXPECT_NEAR(pixel(20, 10) & 0xFF, last & 0xFF, 1) << angle;
+    EXPECT_NEAR(pixel(20, 10) >> 8, last >> 8, 1) << angle;
+  }
+}
+
 TEST_F(BackgroundEffects, ABlurLeavesTheViewWithWhichItEnds) {
   const struct {
     const char *scale, *angle;

@@ -234,7 +234,7 @@ void BgBlurEffect::show(EffectBackground& background, const BackgroundView& view
   if (view.stretched()) {
     background.ShowPart(view.source);
   } else {
-    background.ShowTurned(view.at, view.angle, view.scale);
+    background.ShowTurned(view);
   }
 }
 

@@ -26,15 +26,12 @@ bool BgRotEffect::Update(uint32_t now) {
     Finish();
     return true;
   }
-  const double part = time_.part(now);
-  const auto between = [&](double from, double to) { return from + (to - from) * part; };
-  background_.ShowTurned({truncated(between(from_.at.x, to_.at.x)), truncated(between(from_.at.y, to_.at.y))},
-                         truncated(between(from_.angle, to_.angle)), between(from_.scale, to_.scale));
+  background_.ShowOnTheWay(from_, to_, time_.part(now));
   return false;
 }
 
 void BgRotEffect::Finish() {
-  if (background_.unchanged()) background_.ShowTurned(to_.at, to_.angle, to_.scale);
+  if (background_.unchanged()) background_.ShowTurned(to_);
 }
 
 }  // namespace vn

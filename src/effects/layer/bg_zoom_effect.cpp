@@ -39,7 +39,14 @@ int BgZoomEffect::Start(StageCanvas* page, const Args& args) {
   const Point centre{args.number(0), args.number(1)};
   if (const int code = zoomedPart(background_, centre, realOr(args.text(2), 1), to_))
     return refuse(code, code == 2 ? kNoBackground : "its zoom is not above 0");
-  from_ = background_.shownPart();
+  if (background_.stage()->backgroundView().turned()) {
+    constexpr int32_t kTurn = 512;
+    fromTurn_ = background_.shownTurn();
+    toTurn_ = background_.turnOf(to_);
+    toTurn_.angle = (fromTurn_.angle + kTurn / 2) & -kTurn;  // upright again, the short way
+  } else {
+    from_ = background_.shownPart();
+  }
   time_ = {args.word(4), realOr(args.text(3), 0)};
   drawsWhileIdle_ = true;
   if (time_.duration() != 0) return 0;
@@ -49,13 +56,21 @@ int BgZoomEffect::Start(StageCanvas* page, const Args& args) {
 
 bool BgZoomEffect::Update(uint32_t now) {
   if (!background_.unchanged()) return true;
+  if (time_.over(now)) {
+    Finish();
+    return true;
+  }
   const double part = time_.part(now);
+  if (fromTurn_.turned()) {
+    background_.ShowOnTheWay(fromTurn_, toTurn_, part);
+    return false;
+  }
   const auto between = [&](int64_t from, int64_t to) {
     return truncated(static_cast<double>(from) + static_cast<double>(to - from) * part);
   };
   background_.ShowPart(Rect::at(between(from_.left, to_.left), between(from_.top, to_.top),
                                 between(from_.width(), to_.width()), between(from_.height(), to_.height())));
-  return time_.over(now);
+  return false;
 }
 
 void BgZoomEffect::Finish() {

@@ -25,6 +25,7 @@ class BgZoomEffect : public LayerEffect {
   EffectBackground background_;
   EasedTime time_;
   Rect from_, to_;
+  BackgroundView fromTurn_, toTurn_;  // of an image that was turned
 };
 
 }  // namespace vn

@@ -24,8 +24,10 @@ Rect EffectBackground::shownPart() const {
 
 BackgroundView EffectBackground::shownTurn() const {
   const BackgroundView& view = stage()->backgroundView();
-  if (view.turned()) return view;
-  const Rect part = shownPart();
+  return view.turned() ? view : turnOf(shownPart());
+}
+
+BackgroundView EffectBackground::turnOf(const Rect& part) const {
   const Point anchor = stage()->backgroundAnchor();
   const double scale = part.width() > 0 ? static_cast<double>(screen().width) / static_cast<double>(part.width()) : 1;
   const auto place = [&](int32_t middle, int32_t first) { return truncated(middle * (scale - 1) - first * scale); };
@@ -40,9 +42,18 @@ void EffectBackground::ShowPart(const Rect& part) {
   stage()->PrepareBackground(0, 0, screen().width, screen().height, &part);
 }
 
-void EffectBackground::ShowTurned(Point at, int32_t angle, double scale) {
+void EffectBackground::ShowTurned(const BackgroundView& turn) {
   stage()->setBackgroundOffset({});
-  stage()->SetBackgroundZoom(at.x, at.y, angle, scale);
+  stage()->SetBackgroundZoom(turn.at.x, turn.at.y, turn.angle, turn.scale);
+}
+
+void EffectBackground::ShowOnTheWay(const BackgroundView& from, const BackgroundView& to, double part) {
+  const auto between = [&](double a, double b) { return a + (b - a) * part; };
+  BackgroundView turn;
+  turn.at = {truncated(between(from.at.x, to.at.x)), truncated(between(from.at.y, to.at.y))};
+  turn.angle = truncated(between(from.angle, to.angle));
+  turn.scale = between(from.scale, to.scale);
+  ShowTurned(turn);
 }
 
 void EffectBackground::ShowInstead(DibSurface& image) {

@@ -21,11 +21,13 @@ class EffectBackground {
   Size screen() const { return {stage()->target()->GetWidth(), stage()->target()->GetHeight()}; }
 
   // --- Views, with an image.
-  Rect shownPart() const;            // that fills the page
-  BackgroundView shownTurn() const;  // the same as a place, an angle and a scale
+  Rect shownPart() const;                         // that fills the page, of an image that is not turned
+  BackgroundView turnOf(const Rect& part) const;  // the same as a place, an angle and a scale
+  BackgroundView shownTurn() const;
   void ShowPart(const Rect& part);
-  void ShowTurned(Point at, int32_t angle, double scale);
-  void ShowInstead(DibSurface& image);  // in the same view
+  void ShowTurned(const BackgroundView& turn);
+  void ShowOnTheWay(const BackgroundView& from, const BackgroundView& to, double part);  // both as turns
+  void ShowInstead(DibSurface& image);                                                   // in the same view
   void ShowFirst(Point offset) { stage()->SetBackgroundImage(first_.get(), offset.x, offset.y, true); }
   void RefreshView(std::span<const Rect> parts);  // after those of the image were drawn on
 
