@@ -145,6 +145,35 @@ TEST_F(SceneLayersTest, BakedSpritesMoveWithTheBackground) {
   EXPECT_FALSE(layers.stage(0)->hideSecond);
 }
 
+TEST_F(SceneLayersTest, AnOverlayGivesBackTheViewThatStoodBefore) {
+  drawRoom("ROOM.BMP", [](int32_t x, int32_t y) { return static_cast<uint32_t>(x / 5 << 8 | y / 3); });
+  layers.SetBackgroundImage("ROOM.BMP", 0);
+  const std::function<void()> views[] = {
+      [&] { scene->effects.ApplyBgZoomNow(900, 500, "2", 0); },
+      [&] { scene->effects.ApplyBgRotNow(40, "1.5", 30, 20, 0); },
+      [&] { layers.SetBackgroundViewRect(100, 50, 640, 360, 0); },
+      [&] { layers.SetBackgroundPosition(100, 50, 0); },
+  };
+  for (const auto& view : views) {
+    view();
+    const RecordedView before = layers.record(0).view;
+    const uint32_t seen = pixel(600, 300);
+    for (const bool zooms : {false, true}) {
+      layers.SetBackgroundOverlay(true, 0, 7, false);
+      EXPECT_EQ(pixel(600, 300), seen);
+      if (zooms) scene->effects.ApplyBgZoomNow(0, 0, "3", 0);
+      layers.SetBackgroundOverlay(false, 0, 0, false);
+      EXPECT_EQ(pixel(600, 300), seen) << zooms;
+      EXPECT_TRUE(layers.record(0).view == before) << zooms;
+    }
+  }
+  // One that has only moved stays.
+  layers.SetBackgroundOverlay(true, 0, 7, false);
+  layers.SetBackgroundPosition(300, 0, 0);
+  layers.SetBackgroundOverlay(false, 0, 0, false);
+  EXPECT_EQ(pixel(5, 5), 61u << 8 | 1);
+}
+
 // The background takes those who belong to it as they will stand, and nothing else that moves.
 TEST_F(SceneLayersTest, WhoeverLeavesIsNotBaked) {
   drawRoom("ROOM.BMP", 0x204060);

@@ -151,6 +151,7 @@ constexpr const char* kLooks[] = {
     ROOM PEOPLE "[BgOverlay 0, 0, 0][BgZoomNow \"2\", 500, 300, 0]",
     ROOM "[SetBgPosition 30, -20, 0]" PEOPLE "[BgOverlay 0, 0, 0]",
     ROOM PEOPLE "[BgOverlay 0, 1, 0][BgOverlayOff 0]",
+    ROOM PEOPLE "[BgZoomNow 2, 500, 300][BgOverlay][BgRotNow 40, 1.4, 9, 8][BgOverlayOff]",
     // Transitions that are not over.
     ROOM "[SetBgImage \"SEA.YMG\", 1][Cross 2000]",
     ROOM PEOPLE "[CrossToImage \"SEA.YMG\", 2000]",

@@ -251,8 +251,9 @@ int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool wit
   if (on == (own.overlayMask != 0) || !shown || !shown->target()) return 1;
   if (!on) {
     endOverlay(page);
-    showBackground(*shown, layer.image.get(), own.view.place);
-    RecordPlace(page, own.view.place);
+    // A picture that has only moved stays where it is.
+    if (!own.view.onlyMoved() || !layer.viewBefore.onlyMoved()) own.view = layer.viewBefore;
+    ShowView(page);
     return 0;
   }
   groupMask &= kAllGroups;
@@ -261,6 +262,7 @@ int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool wit
   bakeInto(*baked, page, groupMask, withSecond);
   setVisible(page, groupMask, false);
   shown->hideSecond = withSecond;
+  layer.imageBefore = shown->backgroundImage();
   shown->SetBackgroundImage(baked.get(), 0, 0, true);
   layer.baked = std::move(baked);
   layer.viewBefore = own.view;
@@ -295,7 +297,10 @@ void SceneLayers::endOverlay(int page) {
   setVisible(page, own.overlayMask, true);
   own.overlayMask = 0;
   background(page).baked.reset();
-  if (DrawStage* shown = stage(page)) shown->hideSecond = false;
+  DrawStage* shown = stage(page);
+  if (!shown) return;
+  shown->hideSecond = false;
+  shown->SetBackgroundImage(background(page).imageBefore.get(), 0, 0, true);
 }
 
 // --- Animations, which take the place of the picture.

@@ -35,7 +35,8 @@ struct BackgroundLayer {
   std::shared_ptr<DibSurface> image;  // null: a plain colour
   bool drawnOn = false;               // by an effect: it no longer looks like its file
   std::unique_ptr<DibSurface> baked;  // the image with the sprites of the record's overlayMask
-  RecordedView viewBefore{};          // what was seen of the image then
+  RecordedView viewBefore{};          // what was seen of the image then,
+  Weak<DibSurface> imageBefore;       // which an animation may have shown
   EffectSlot effect, quake, animation;
 };
 
