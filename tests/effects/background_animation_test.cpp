@@ -10,6 +10,7 @@ class BackgroundAnimations : public EffectPage {
  protected:
   struct Frame {
     int32_t picture, time;
+    uint16_t x = 0;
   };
   void SetUp() override {
     EffectPage::SetUp();
@@ -33,7 +34,7 @@ class BackgroundAnimations : public EffectPage {
     for (const Frame& frame : frames) {
       file.i32(frame.picture);
       file.i32(frame.time);
-      file.u32(0);
+      file.u32(frame.x);
       file.u32(0);
     }
     file.u32(static_cast<uint32_t>(names.size()));
@@ -52,6 +53,12 @@ class BackgroundAnimations : public EffectPage {
     return anime;
   }
   int32_t ask(LayerEffect* effect, int32_t question) { return effect->Query(Args(world, {question})); }
+  // Tells the group and the frame.
+  std::pair<int32_t, int32_t> finish(LayerEffect* effect) {
+    std::pair<int32_t, int32_t> place;
+    EXPECT_EQ(control(effect, {BgAnimeEffect::kFinish, &place.first, &place.second}), 0);
+    return place;
+  }
   // Which picture is seen.
   int seen() {
     for (int i = 0; i < 5; ++i) {
@@ -109,6 +116,61 @@ TEST_F(BackgroundAnimations, LoopBetweenMarksUntilToldToLeave) {
   EXPECT_EQ(ask(anime, BgAnimeEffect::kState), 255);
   EXPECT_EQ(control(anime, {BgAnimeEffect::kPlay}), 0);
   EXPECT_EQ(seen(), 2);
+}
+
+// Or into the next loop, and whoever selects that frame later sees the same.
+TEST_F(BackgroundAnimations, AreLedToTheirEnd) {
+  constexpr int32_t kMark = 1, kBack = 2;
+  load({{0, 100}, {-1, kMark}, {1, 100}, {2, 100}, {-1, kBack}, {-1, 0}, {3, 100}, {4, 100}});
+  LayerEffect* anime = play();
+  EXPECT_EQ(finish(anime), std::pair(0, 1));
+  EXPECT_EQ(seen(), 1);
+  tick(0);
+  for (const int wanted : {2, 1, 2}) {
+    tick(100);
+    EXPECT_EQ(finish(anime), std::pair(0, 1));
+    EXPECT_EQ(seen(), wanted);
+  }
+  EXPECT_EQ(control(anime, {BgAnimeEffect::kLeaveLoop}), 0);
+  EXPECT_EQ(finish(anime), std::pair(1, 7));
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(seen(), 4);
+    tick(100);
+  }
+  EXPECT_EQ(ask(anime, BgAnimeEffect::kState), BgAnimeEffect::kStopped);
+  EXPECT_EQ(finish(anime), std::pair(1, 7));
+}
+
+TEST_F(BackgroundAnimations, EndWithAFrameThatStays) {
+  load({{0, 100}, {1, 0}, {-1, 0}, {2, 100}});
+  for (const bool finished : {false, true}) {
+    LayerEffect* anime = play();
+    if (finished) {
+      EXPECT_EQ(finish(anime), std::pair(0, 1));
+    }
+    for (int i = 0; i < 3; ++i) tick(100);
+    EXPECT_EQ(seen(), 1);
+    EXPECT_EQ(ask(anime, BgAnimeEffect::kState), BgAnimeEffect::kStopped);
+    tasks.Clear();
+    tick(0);
+  }
+}
+
+TEST_F(BackgroundAnimations, PartsLieOverTheFramesBeforeThem) {
+  load({{4, 100}, {0, 100}, {1, 100, 6}, {2, 100, 11}});
+  for (const bool selected : {false, true}) {
+    LayerEffect* anime = play();
+    if (selected) {
+      EXPECT_EQ(control(anime, {BgAnimeEffect::kStop}), 0);
+      EXPECT_EQ(control(anime, {BgAnimeEffect::kSelect, 0, 3}), 0);
+      EXPECT_EQ(control(anime, {BgAnimeEffect::kPlay}), 0);
+    } else {
+      finish(anime);
+    }
+    for (const auto& [x, picture] : {std::pair{3, 0}, {8, 1}, {13, 2}})
+      EXPECT_EQ(pixel(x, 3), color(picture)) << selected;
+    tasks.Clear();
+  }
 }
 
 TEST_F(BackgroundAnimations, GoOnWhateverIsResumed) {

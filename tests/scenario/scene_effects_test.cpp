@@ -232,7 +232,7 @@ TEST_F(SceneEffectsTest, SlotsRememberWhatTheyRun) {
   EXPECT_EQ(run.screenEffects[0].first, 0);  // on the other page
 
   // A background that gets another effect ends those that move it, and only them.
-  effects.StopLayerEffects(1, false);
+  effects.StopLayerEffects(1);
   EXPECT_EQ(run.screenEffects[0].kind, 5);
   EXPECT_EQ(run.screenEffects[1].kind, 0);
   EXPECT_EQ(talk.take(), "bg_haze stops\n");
@@ -384,12 +384,16 @@ TEST_F(SceneEffectsTest, AnimationsTakeTheBackgroundsPlace) {
   EXPECT_EQ(layers.BgAnimeControl(0, 7), 1);
   EXPECT_EQ(layers.BgAnimeControl(1, 1), 2);
   talk.controlled = 0;
+  talk.answers = {3, 4};  // where it ends
+  EXPECT_EQ(layers.WaitBgAnimeOrSkip(0, true), 0);
+  EXPECT_EQ(layers.record(0).animationFrame, 7);  // it has not begun
   EXPECT_EQ(layers.BgAnimeControl(0, 1), 0);
   EXPECT_EQ(layers.record(0).animationPlays, 1);
-  effects.StopLayerEffects(0, true);
-  EXPECT_EQ(talk.take(), "bg_anime control 1\nbg_anime control 4\n");
+  EXPECT_EQ(talk.take(), "bg_anime control 1\n");
+  EXPECT_EQ(layers.WaitBgAnimeOrSkip(0, true), 0);
+  EXPECT_EQ(layers.record(0).animationGroup, 3);
+  EXPECT_EQ(layers.record(0).animationFrame, 4);
   talk.answers = {};
-  EXPECT_EQ(layers.WaitBgAnimeOrSkip(0, true), 0);  // it doesn't play
   EXPECT_EQ(layers.StartBgMovie("SEA.MPG", 3, 0), 0);
   EXPECT_EQ(layers.record(0).animationGroup, -1);
   EXPECT_EQ(layers.record(0).animationFrame, 3);

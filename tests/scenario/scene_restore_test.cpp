@@ -19,18 +19,19 @@ class SceneRestoreTest : public testing::TestWithParam<const char*> {
     game.make("ANIME/WAVE2.YMG", roomFile(pattern(200)));
     game.make("HARU.YMG", personFile(60, 150, clothes(40)));
     game.make("NATSU.YMG", personFile(80, 120, clothes(150)));
-    game.make("WAVES.YND", waves());
+    game.make("WAVES.YND", waves({{0, 100}, {1, 100}}));
+    game.make("LOOP.YND", waves({{0, 100}, {-1, 1}, {1, 100}, {-1, 2}}));
   }
-  // Two pictures, shown once.
-  static std::string waves() {
+  // Two pictures, and marks between which they are shown over and over.
+  static std::string waves(const std::vector<std::pair<int32_t, int32_t>>& frames) {
     ByteWriter file;
     file.text({"YND\0", 4});
     for (const uint16_t value : {1280, 720, 0, 1, 2, 0}) file.u16(value);
     file.u32(0);
-    file.u32(2);
-    for (const int32_t image : {0, 1}) {
+    file.u32(static_cast<uint32_t>(frames.size()));
+    for (const auto& [image, time] : frames) {
       file.i32(image);
-      file.i32(100);
+      file.i32(time);
       file.u32(0);
       file.u32(0);
     }
@@ -163,6 +164,29 @@ constexpr const char* kLooks[] = {
     "[SpriteValueA 2]" ROOM PEOPLE,
 };
 INSTANTIATE_TEST_SUITE_P(Looks, SceneRestoreTest, testing::ValuesIn(kLooks));
+
+// An animation ends in the same picture for who waits and who clicks, whatever moves it then, and so a save has it.
+TEST_F(SceneRestoreTest, AnAnimationStaysAsItHasEnded) {
+  const auto seen = [&](const std::string& then, uint32_t click) {
+    std::vector<uint32_t> picture;
+    game.scene("A", PEOPLE "[BgAnime \"WAVES.YND\"][BgAnimeStep][Wait 70][WaitBgAnimeSkip 0, 1]" + then + "\nあ");
+    game.framesLeft = 10000;
+    game.at(click, [&] { game.click(); }).at(1000, [&] { picture = look(), game.framesLeft = 0; });
+    game.read("A");
+    return picture;
+  };
+  for (const std::string then :
+       {"", "[BgZoomNow 2, 500, 300]", "[BgZoom 2, 500, 300, 300]", "[BgOverlay]", "[BgOverlay][BgOverlayOff]"}) {
+    constexpr uint32_t kNever = 2000, kOnTheWay = 100, kBeforeTheWait = 40;
+    const std::vector<uint32_t> waited = seen(then, kNever);
+    EXPECT_NE(waited[0], 0u) << then;
+    for (const uint32_t click : {kOnTheWay, kBeforeTheWait}) EXPECT_TRUE(seen(then, click) == waited) << then << click;
+    for (const std::string name : {"WAVES", "LOOP"}) {  // which nobody waits for without end
+      check(PEOPLE "[BgAnime \"" + name + ".YND\"][BgAnimeStep][WaitBgAnimeSkip]" + then);
+      EXPECT_TRUE(shown) << then;
+    }
+  }
+}
 
 // One after the other, on both pages, in any order.
 TEST_F(SceneRestoreTest, WhateverWasDone) {

@@ -126,7 +126,7 @@ TEST_F(RunningEffects, FollowThePageChange) {
   const std::vector<uint32_t> middle = look();
   run(10);
   EXPECT_GT(differences(look(), middle), 2);  // it is seen
-  effects.StopLayerEffects(0, false);
+  effects.StopLayerEffects(0);
   const std::vector<uint32_t> ended = look();
   layers.SetBackgroundImage("ROOM.BMP", 0);
   layers.SetBackgroundImage("SEA.BMP", 0);

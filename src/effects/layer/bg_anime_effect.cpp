@@ -1,7 +1,9 @@
 #include "effects/layer/bg_anime_effect.h"
 
 #include <algorithm>
+#include <cstdlib>
 
+#include "display/images/ygp_plugin_host.h"
 #include "objects/compositor/stage_canvas.h"
 #include "platform/log.h"
 #include "words/args.h"
@@ -135,34 +137,59 @@ BgAnimeEffect::Found BgAnimeEffect::findFrame() {
   return kAtEnd;
 }
 
-bool BgAnimeEffect::read() {
-  if (twin_ && twin_->frame_ == frame_ && twin_->isSeen()) return picture_.Blt(twin_->background_.image(), 0, 0) == 0;
-  const ImageSetData::Frame& frame = frames()[frame_];
-  const auto place = static_cast<size_t>(frame_ - set_.GroupStart(group_));
+ByteView BgAnimeEffect::fileOf(int32_t frame) const {
+  const auto place = static_cast<size_t>(frame - set_.GroupStart(group_));
   const std::vector<int32_t>& slots = banks_[bank_].slots;
-  const int32_t slot = place < slots.size() ? slots[place] : -1;
-  if (slot < 0) return false;
-  const auto file = static_cast<uint16_t>(slot);
-  const ByteView data(files_.GetData(file), files_.GetSize(file));
+  if (place >= slots.size() || slots[place] < 0) return {};
+  const auto slot = static_cast<uint16_t>(slots[place]);
+  return {files_.GetData(slot), files_.GetSize(slot)};
+}
+
+bool BgAnimeEffect::read(int32_t number) {
+  if (twin_ && twin_->frame_ == number && twin_->isSeen()) return picture_.Blt(twin_->background_.image(), 0, 0) == 0;
+  const ImageSetData::Frame& frame = frames()[number];
+  const ByteView data = fileOf(number);
   if (!data.empty() && picture_.LoadImageFile(services_.images, data, frame.x, frame.y, false) <= 0) return true;
-  logWarning("there is no such picture: " + set_.names()[frame.image].file);
+  if (static_cast<size_t>(frame.image) < set_.names().size())
+    logWarning("there is no such picture: " + set_.names()[frame.image].file);
   return false;
 }
 
+bool BgAnimeEffect::covers(int32_t number) const {
+  const ImageSetData::Frame& frame = frames()[number];
+  const ByteView data = fileOf(number);
+  const SharedImage image = data.empty() ? nullptr : services_.images.DecodeMemory(data);
+  return image && Rect::at(frame.x, frame.y, image->header.width, std::abs(image->header.height))
+                      .contains(picture_.GetFullRect());
+}
+
 void BgAnimeEffect::show() {
-  if (!read()) return;
+  if (!read(frame_)) return;
   const Rect whole = picture_.GetFullRect();
   if (isSeen()) background_.RefreshView({&whole, 1});
 }
 
-int BgAnimeEffect::play() {
-  use(group_);
+// Frames may be parts of the picture, which lie over those before them.
+int BgAnimeEffect::playFrom(int32_t frame) {
+  state_ = kStopped;
+  frame_ = frame;
   mark_ = -1;
+  use(set_.FindGroup(frame));
   if (findFrame() != kFrameFound) return 4;
+  int32_t below = frame_;
+  while (below > set_.GroupStart(group_) && !covers(below)) --below;
+  for (; below < frame_; ++below) {
+    if (isPicture(frames()[below])) read(below);
+  }
   show();
-  if (!isSeen()) background_.stage()->SetBackgroundImage(&picture_, 0, 0, true);
   state_ = kPlaying;
   restartsTime_ = true;
+  return 0;
+}
+
+int BgAnimeEffect::play() {
+  if (const int code = playFrom(frame_)) return code;
+  if (!isSeen()) background_.stage()->SetBackgroundImage(&picture_, 0, 0, true);
   return 0;
 }
 
@@ -179,6 +206,7 @@ bool BgAnimeEffect::Update(uint32_t now) {
   if (std::exchange(restartsTime_, false)) start_ = now;
   const int32_t shown = frame_;
   const auto time = [&] { return static_cast<uint32_t>(frames()[frame_].time); };
+  if (time() == 0) state_ = kStopped;  // it stays
   if (*skipsFrames_ && now - start_ > std::max(kMostToCatchUp, time())) start_ = now - time();
   while (time() != 0 && now - start_ >= time()) {
     start_ = *skipsFrames_ ? start_ + time() : now;
@@ -226,6 +254,13 @@ int32_t BgAnimeEffect::Control(const Args& args) {
       if (mark_ < 0) return 3;
       leavesLoop_ = true;
       return 0;
+    case kFinish: {
+      if (state_ == kPlaying && !isLooping()) playFrom(end());
+      const int32_t place = state_ == kPlaying && isLooping() ? mark_ : frame_;
+      args.out(1).set(set_.FindGroup(place));
+      args.out(2).set(place);
+      return 0;
+    }
     default:
       return 2;
   }
@@ -245,7 +280,7 @@ int32_t BgAnimeEffect::TakeOver(const LayerEffect& effect) {
   twin_ = other;
   filesPending_ = true;
   if (!other->isSeen()) return 0;
-  read();
+  read(frame_);
   background_.stage()->SetBackgroundImage(&picture_, 0, 0, true);
   return 0;
 }
@@ -258,12 +293,22 @@ int32_t BgAnimeEffect::markIn(int32_t first, int32_t end) const {
   return -1;
 }
 
+int32_t BgAnimeEffect::end() const {
+  const auto count = static_cast<int32_t>(frames().size());
+  int32_t last = frame_;
+  for (int32_t i = frame_; i < count && frames()[last].time != 0; ++i) {
+    if (isPicture(frames()[i])) last = i;
+  }
+  const int32_t mark = markIn(frame_, last);
+  return mark >= 0 ? mark : last;
+}
+
 int32_t BgAnimeEffect::Query(const Args& args) {
   switch (args.number(0)) {
     case kState:
       return state_;
     case kLoops:
-      return mark_ >= 0 && !leavesLoop_;
+      return isLooping();
     case kGroup:
       return group_;
     case kFrame:

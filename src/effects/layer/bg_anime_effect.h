@@ -29,7 +29,8 @@ class BgAnimeEffect : public LayerEffect {
   void Finish() override { stop(); }
   bool Uses(const Watched* object) const override { return object && source_.get() == object; }
 
-  enum Operation { kSelect = 0, kPlay = 1, kPause = 2, kResume = 3, kStop = 4, kLeaveLoop = 5 };
+  // kFinish: at once to the end, or into the next loop. Tells the group and frame to select for that.
+  enum Operation { kSelect = 0, kPlay = 1, kPause = 2, kResume = 3, kStop = 4, kLeaveLoop = 5, kFinish = 7 };
   // Group and frame follow when one is selected. 0; 2 no such operation; 3 not now; 4 there is nothing to show.
   int32_t Control(const Args& args) override;
   enum Question { kState = 0, kLoops = 1, kGroup = 2, kFrame = 3, kNextMark = 4, kNextGroupWithMark = 5 };
@@ -52,9 +53,14 @@ class BgAnimeEffect : public LayerEffect {
   void select(int32_t group, int32_t frame);
   Found findFrame();
   int32_t markIn(int32_t first, int32_t end) const;
+  bool isLooping() const { return mark_ >= 0 && !leavesLoop_; }
+  int32_t end() const;  // where it comes to by itself
   bool isSeen() const { return background_.image() == &picture_; }
-  bool read();  // the picture of the present frame
+  ByteView fileOf(int32_t frame) const;  // of the present group; empty: none
+  bool read(int32_t frame);              // its picture
+  bool covers(int32_t frame) const;
   void show();
+  int playFrom(int32_t frame);
   int play();
   void stop();
 

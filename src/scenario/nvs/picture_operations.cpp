@@ -147,7 +147,7 @@ void BgAnimeHold(Scene& s, const Args& a) { s.layers.BgAnimeControl(a.byte(0), B
 int WaitBgAnime(Scene& s, const Args& a) { return unlessUnwinding(s.layers.WaitBgAnime(a.byte(0))); }
 int WaitBgAnimeSkip(Scene& s, const Args& a) {
   return s.interpreter.FinishOrWait(
-      a.flag(1), [&] { s.layers.BgAnimeControl(a.byte(0), BgAnimeEffect::kStop); },
+      a.flag(1), [&] { s.layers.FinishBgAnime(a.byte(0)); },
       [&] { return s.layers.WaitBgAnimeOrSkip(a.byte(0), a.flag(1)); });
 }
 

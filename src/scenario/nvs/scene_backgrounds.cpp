@@ -93,7 +93,7 @@ void SceneLayers::clearLook(int page) {
 }
 
 int SceneLayers::SetBackgroundImage(std::string_view name, int page) {
-  scene_.effects.StopLayerEffects(page, false);
+  scene_.effects.StopLayerEffects(page);
   BackgroundRecord& own = record(page);
   const bool plain = !own.overlayMask && !own.appliedFilter && !own.mirroredX && !own.mirroredY && !own.banded &&
                      !own.blurLevel && own.view.place == Point() && own.view.onlyMoved();
@@ -129,7 +129,7 @@ int SceneLayers::LoadBackgroundImage(int page) {
 }
 
 void SceneLayers::SetBackgroundColor(uint32_t color, int page) {
-  scene_.effects.StopLayerEffects(page, false);
+  scene_.effects.StopLayerEffects(page);
   BackgroundRecord& own = record(page);
   own.imageName = "";
   clearLook(page);
@@ -147,7 +147,7 @@ void SceneLayers::SetBackgroundColorValue(uint32_t color, int page) {
 // --- Changes of the picture itself, which the other page may share.
 
 int SceneLayers::ApplyBackgroundFilter(int mode, bool mirrorX, bool mirrorY, bool band, int page) {
-  scene_.effects.StopLayerEffects(page, false);
+  scene_.effects.StopLayerEffects(page);
   BackgroundRecord& own = record(page);
   std::shared_ptr<DibSurface>& image = background(page).image;
   if (!image) return 1;
@@ -165,7 +165,7 @@ int SceneLayers::ApplyBackgroundFilter(int mode, bool mirrorX, bool mirrorY, boo
 }
 
 int SceneLayers::BlurBackground(int radius, int page) {
-  scene_.effects.StopLayerEffects(page, false);
+  scene_.effects.StopLayerEffects(page);
   BackgroundRecord& own = record(page);
   std::shared_ptr<DibSurface>& image = background(page).image;
   if (!image) return 1;
@@ -221,7 +221,7 @@ void SceneLayers::ShowView(int page) {
 }
 
 void SceneLayers::SetBackgroundPosition(int32_t x, int32_t y, int page) {
-  scene_.effects.StopLayerEffects(page, false);
+  scene_.effects.StopLayerEffects(page);
   RecordPlace(page, {x, y});
   DrawStage* shown = stage(page);
   if (!shown || (shown->backgroundOffset() == Point{x, y} && !shown->backgroundCopy())) return;
@@ -231,7 +231,7 @@ void SceneLayers::SetBackgroundPosition(int32_t x, int32_t y, int page) {
 }
 
 int SceneLayers::SetBackgroundViewRect(int32_t x, int32_t y, int32_t width, int32_t height, int page) {
-  scene_.effects.StopLayerEffects(page, true);
+  scene_.effects.StopLayerEffects(page);
   if (width < 1 || height < 1) return 1;
   const Rect part = Rect::at(x, y, width, height);
   RecordPlace(page, {});
@@ -244,7 +244,7 @@ int SceneLayers::SetBackgroundViewRect(int32_t x, int32_t y, int32_t width, int3
 // Sprites that are baked into the background move with it. They stay hidden until it gives them back.
 int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool withSecond) {
   constexpr int kAllGroups = 7;
-  scene_.effects.StopLayerEffects(page, true);
+  scene_.effects.StopLayerEffects(page);
   BackgroundRecord& own = record(page);
   BackgroundLayer& layer = background(page);
   DrawStage* shown = stage(page);
@@ -259,6 +259,7 @@ int SceneLayers::SetBackgroundOverlay(bool on, int page, int groupMask, bool wit
   groupMask &= kAllGroups;
   auto baked = std::make_unique<DibSurface>();
   if (baked->Create(shown->target()->GetWidth(), shown->target()->GetHeight(), 32, kPlainSurface)) return 1;
+  FinishBgAnime(page);
   bakeInto(*baked, page, groupMask, withSecond);
   setVisible(page, groupMask, false);
   shown->hideSecond = withSecond;
@@ -326,7 +327,11 @@ void SceneLayers::copyAnimation() {
   const BackgroundRecord& own = record(0);
   const bool isMovie = own.animationGroup == -1;
   if (!shown || isMovie || StartBgAnime(own.animationName.view(), own.animationGroup, own.animationFrame, 1)) return;
-  background(1).animation->TakeOver(*shown);
+  LayerEffect& next = *background(1).animation;
+  if (own.overlayMask && own.animationPlays)  // nobody sees the shown one itself
+    next.Control(Args(scene_.game.world, {BgAnimeEffect::kPlay}));
+  else
+    next.TakeOver(*shown);
   record(1) = own;
   record(1).overlayMask = 0;
   ShowView(1);
@@ -343,7 +348,7 @@ int SceneLayers::StartBgMovie(std::string_view name, int parameter, int page) {
 void SceneLayers::stopAnimation(std::string_view nextName, int page) {
   record(page).animationName = nextName;
   record(page).animationPlays = 0;
-  scene_.effects.StopLayerEffects(page, false);
+  scene_.effects.StopLayerEffects(page);
   scene_.effects.StopEffect(background(page).animation);
 }
 
@@ -374,32 +379,40 @@ int SceneLayers::WaitBgAnime(int page) {
   using enum BgAnimeEffect::Question;
   scene_.transitions.FinishScreenTransition();
   const EffectSlot animation = background(page).animation;
-  BackgroundRecord& own = record(page);
   const auto ask = [&](int question) { return animation->Query(Args(scene_.game.world, {question})); };
-  if (!animation || own.animationGroup == -1 || ask(kLoops)) return 0;
-  // A saved game goes on at the loop that the animation comes to.
-  int32_t mark = ask(kNextMark);
-  if (mark < 0) {
-    const int32_t group = ask(kNextGroupWithMark);
-    if (group < 0) return 0;
-    own.animationGroup = group;
-    mark = 0;
-  }
-  own.animationFrame = mark;
-  const auto over = [&] { return !animation || ask(kState) != BgAnimeEffect::kPlaying || ask(kLoops); };
-  return scene_.run.WaitUntil(over, false) < 0 ? -1 : 0;
+  if (!animation || record(page).animationGroup == -1 || ask(kLoops)) return 0;
+  if (ask(kNextMark) < 0 && ask(kNextGroupWithMark) < 0) return 0;
+  return WaitBgAnimeOrSkip(page, false);
 }
 
 int SceneLayers::WaitBgAnimeOrSkip(int page, bool skippable) {
+  using enum BgAnimeEffect::Question;
   scene_.transitions.FinishScreenTransition();
-  record(page).animationPlays = 0;
   const EffectSlot animation = background(page).animation;
   if (!animation) return 0;
-  const Args state(scene_.game.world, {BgAnimeEffect::kState});
-  const auto over = [&] { return !animation || animation->Query(state) != BgAnimeEffect::kPlaying; };
+  const auto ask = [&](int question) { return animation->Query(Args(scene_.game.world, {question})); };
+  // A loop goes on until the player ends the wait, and who cannot do that does not wait for it.
+  const bool endsInLoop = !skippable && record(page).animationGroup != -1;
+  const auto over = [&] { return !animation || ask(kState) != BgAnimeEffect::kPlaying || (endsInLoop && ask(kLoops)); };
   const int result = scene_.run.WaitUntil(over, skippable);
-  if (result == kWaitCut && animation) animation->Control(Args(scene_.game.world, {BgAnimeEffect::kStop, 0, 0}));
+  if (result != kWaitUnwinds) FinishBgAnime(page);
   return result;
+}
+
+// Saved games go on there.
+void SceneLayers::FinishBgAnime(int page) {
+  using enum BgAnimeEffect::Operation;
+  scene_.transitions.FinishScreenTransition();
+  const EffectSlot animation = background(page).animation;
+  BackgroundRecord& own = record(page);
+  if (!animation || !own.animationPlays) return;
+  if (own.animationGroup != -1) {
+    animation->Control(Args(scene_.game.world, {kFinish, &own.animationGroup, &own.animationFrame}));
+    return;
+  }
+  own.animationPlays = 0;
+  if (animation->Query(Args(scene_.game.world, {BgAnimeEffect::kState})) == BgAnimeEffect::kPlaying)
+    animation->Control(Args(scene_.game.world, {kStop}));
 }
 
 }  // namespace vn

@@ -5,7 +5,6 @@
 
 #include "base/number.h"
 #include "base/param_reader.h"
-#include "effects/layer/bg_anime_effect.h"
 #include "framework/settings.h"
 #include "objects/compositor/stage_canvas.h"
 #include "objects/motion/spline_path.h"
@@ -119,7 +118,7 @@ void SceneEffects::recordEndView(int page, LayerEffect& effect, double scale) {
 
 int SceneEffects::StartBgZoom(int page, int32_t x, int32_t y, std::string_view factor, std::string_view acceleration,
                               uint32_t duration) {
-  StopLayerEffects(page, false);
+  StopLayerEffects(page);
   if (duration == 0 || !runs()) {
     ApplyBgZoomNow(x, y, factor, page);
     return 0;
@@ -131,7 +130,7 @@ int SceneEffects::StartBgZoom(int page, int32_t x, int32_t y, std::string_view f
 }
 
 int SceneEffects::ApplyBgZoomNow(int32_t x, int32_t y, std::string_view factor, int page) {
-  StopLayerEffects(page, true);
+  StopLayerEffects(page);
   View view{};
   const int32_t code = showEnd("bg_zoom", {scene_.page(page), x, y, factor, &view[0], &view[1], &view[2], &view[3]});
   if (code == 0) recordView(page, view, 0);
@@ -140,7 +139,7 @@ int SceneEffects::ApplyBgZoomNow(int32_t x, int32_t y, std::string_view factor, 
 
 int SceneEffects::StartBgRot(int page, int32_t angle, std::string_view scale, int32_t x, int32_t y,
                              std::string_view acceleration, uint32_t duration) {
-  StopLayerEffects(page, false);
+  StopLayerEffects(page);
   if (duration == 0 || !runs()) return ApplyBgRotNow(angle, scale, x, y, page);
   if (StartEffect(scene_.layers.background(page).effect, "bg_rot", page,
                   {x, y, angle, scale, acceleration, static_cast<int32_t>(duration)})) {
@@ -151,7 +150,7 @@ int SceneEffects::StartBgRot(int page, int32_t angle, std::string_view scale, in
 }
 
 int SceneEffects::ApplyBgRotNow(int32_t angle, std::string_view scale, int32_t x, int32_t y, int page) {
-  StopLayerEffects(page, true);
+  StopLayerEffects(page);
   const double factor = realOr(scale, 1);
   DrawStage* stage = scene_.layers.stage(page);
   const bool image = stage && stage->backgroundImage();
@@ -186,7 +185,7 @@ int SceneEffects::StartBgPanime(int page, std::string_view motion, uint32_t dura
 }
 
 int SceneEffects::BgPanimeInstant(std::string_view motion, int page) {
-  StopLayerEffects(page, true);
+  StopLayerEffects(page);
   Point end;
   const int32_t code = showEnd("bg_panime", {scene_.page(page), motion, &end.x, &end.y});
   if (code == 0) scene_.layers.RecordPlace(page, end);
@@ -219,7 +218,7 @@ int SceneEffects::blur(int page, std::vector<ArgValue> words, const BlurTrail& t
 }
 
 int SceneEffects::StartBgBlur(int page, const BlurZoom& zoom, const BlurTrail& trail) {
-  StopLayerEffects(page, false);
+  StopLayerEffects(page);
   if (runs()) {
     return blur(page, {0, zoom.x, zoom.y, zoom.fromScale, zoom.fromAngle, zoom.toScale, zoom.toAngle}, trail,
                 realOr(zoom.toScale, 1));
@@ -239,7 +238,7 @@ int SceneEffects::StartBgBlurEx(int page, std::string_view points, bool spline, 
     reader.ReadInt(last.y);
     reader.ReadDouble(last.scale);
   }
-  StopLayerEffects(page, false);
+  StopLayerEffects(page);
   if (!any) return 2;
   if (runs()) return blur(page, {points, spline}, trail, last.scale);
   if (trail.handOver) blurNow(page, last.x, last.y, last.scale, 0);
@@ -251,7 +250,7 @@ int SceneEffects::ApplyBgBlurNow(int page, int32_t x, int32_t y, std::string_vie
 }
 
 int SceneEffects::blurNow(int page, int32_t x, int32_t y, double scale, double angle) {
-  StopLayerEffects(page, true);
+  StopLayerEffects(page);
   View view{};
   const int32_t code =
       showEnd("bg_blur", {scene_.page(page), x, y, scale, angle, &view[0], &view[1], &view[2], &view[3]});
@@ -488,17 +487,13 @@ std::shared_ptr<const void> SceneEffects::TakeFilms(int page) {
 
 // --- Waiting and stopping.
 
-void SceneEffects::StopLayerEffects(int page, bool withAnimation) {
+void SceneEffects::StopLayerEffects(int page) {
   page = page != 0;
   scene_.transitions.FinishScreenTransition();
-  BackgroundLayer& layer = scene_.layers.background(page);
-  StopEffect(layer.effect);
+  StopEffect(scene_.layers.background(page).effect);
   for (int i = 0; i < kScreenEffects; ++i) {
     const ScreenEffectRecord& own = scene_.state.run.screenEffects[i];
     if ((own.movesBackground() && own.first == page) || own.kind == kCross) StopScreenEffectSlot(i, true);
-  }
-  if (withAnimation && layer.animation && scene_.layers.record(page).animationPlays) {
-    scene_.layers.BgAnimeControl(page, BgAnimeEffect::kStop);
   }
 }
 

@@ -82,7 +82,7 @@ class SceneEffects {
   int StopSpriteEffect(SpriteId id, bool immediate);
 
   // --- Waiting and stopping. Waits answer 0 at the end, 1 cut short, -1 unwind.
-  void StopLayerEffects(int page, bool withAnimation);
+  void StopLayerEffects(int page);
   void StopBgEffect(int page);  // the one of the background
   int WaitBgEffect(int page, bool skippable);
   void StopLayerEffect(int page);  // its quake

@@ -78,6 +78,7 @@ class SceneLayers : public Watched {
   int BgAnimeControl(int page, int operation, int32_t group = 0, int32_t frame = 0);
   int WaitBgAnime(int page);                        // 0; -1 unwind
   int WaitBgAnimeOrSkip(int page, bool skippable);  // 0; 1 cut short; -1 unwind
+  void FinishBgAnime(int page);                     // what who waits sees, at once
 
   // --- Sprites. 1: there is no such place.
   int SetSpriteImage(SpriteId id, std::string_view name, SpriteDepth depth);  // -1 cleared a free one; 2 not loaded

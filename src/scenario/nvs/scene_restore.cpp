@@ -93,7 +93,6 @@ void restoreBackground(SceneLayers& layers, int page, const RecordedView& viewBe
   BackgroundRecord& own = layers.record(page);
   own = saved;
   own.appliedFilter = own.mirroredX = own.mirroredY = own.banded = own.blurLevel = own.overlayMask = 0;
-  if (saved.overlayMask) own.view = viewBefore;
   if (!saved.imageName.empty()) {
     restorePicture(layers, page, saved);
   } else {
@@ -108,6 +107,7 @@ void restoreBackground(SceneLayers& layers, int page, const RecordedView& viewBe
     if (page == 0) appearance.byItself = true;
   }
   if (saved.overlayMask) {
+    own.view = viewBefore;
     layers.ShowView(page);
     layers.SetBackgroundOverlay(true, page, saved.overlayMask, saved.overlayMask & BackgroundRecord::kWithSecond);
   }
