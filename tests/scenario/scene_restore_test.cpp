@@ -4,6 +4,7 @@
 #include "objects/compositor/draw_stage.h"
 #include "scenario/scene_pictures.h"
 #include "scenario/scene_reader.h"
+#include "scenario/screens/history_picture.h"
 
 namespace vn {
 namespace {
@@ -185,6 +186,38 @@ TEST_F(SceneRestoreTest, AnAnimationStaysAsItHasEnded) {
       check(PEOPLE "[BgAnime \"" + name + ".YND\"][BgAnimeStep][WaitBgAnimeSkip]" + then);
       EXPECT_TRUE(shown) << then;
     }
+  }
+}
+
+TEST_F(SceneRestoreTest, TheHistoryShowsWhatStoodBehindThePage) {
+  constexpr const char* kScenes[] = {
+      ROOM PEOPLE "[BgFilter 5][SpriteFilter 0, 6]",
+      "[SpriteValueA 6]" ROOM PEOPLE,
+      ROOM PEOPLE "[BgBlur 6][BgFilter 2][SpriteBlur 0, 6][SpriteFilter 0, 2]",
+      ROOM PEOPLE "[BgOverlay][BgRotNow 40, 1.4, 30, 20]",
+      ROOM PEOPLE "[SetSprite 0, \"HARU.YMG\", 2, 0, 0, 1][BgOverlay 0, 1][BgZoomNow 2, 500, 300]",
+      ROOM PEOPLE "[BgZoomNow 2, 500, 300][BgOverlay]",
+  };
+  for (const char* operations : kScenes) {
+    std::vector<uint32_t> page;
+    DibSurface picture;
+    picture.Create(1280, 720, 32, kPlainSurface);
+    game.scene("A", std::string(operations) + "\n【山田|YMD_1】\nあ\n\nい");
+    game.framesLeft = 10000;
+    game.at(1000, [&] { page = look(), game.click(); });
+    game.at(2000, [&] {
+      BacklogList& history = game.game->scene->backlog;
+      for (int32_t i = 0; i < history.size(); ++i) {
+        const auto* behind = std::get_if<BacklogList::LayerBlock>(&history.GetEntry(i)->data);
+        if (behind) DrawHistoryPicture(game.game->images, *behind, picture);
+      }
+      game.framesLeft = 0;
+    });
+    game.read("A");
+    size_t different = 0;
+    for (int32_t i = 0; i < 1280 * 720; ++i)
+      different += (picture.GetPixel(i % 1280, i / 1280) & 0xFFFFFF) != page.at(i);
+    EXPECT_EQ(different, 0u) << operations;
   }
 }
 

@@ -89,8 +89,8 @@ leaves one out, and so does the end: it is then what stands behind its "=", or e
   pattern    0 to 86
   transition 0 to 6: zoomflip, wave, mosaic, rotaxis, rotcenter, addsub, hblur; their words: gamekit help commands
   weather    0 to 3: paper, lights, snow, rain. The first three need pictures: gamekit help effects
-  filter     0 to 6: none, grey, brown, inverted, dark, evening, night. With 1 mirrorX shows left for right, mirrorY
-             upside down, and band has black bars
+  filter     0 to 6: none, grey, brown, inverted, dark, and of people alone evening, night. With 1 mirrorX shows left
+             for right, mirrorY upside down, and band has black bars
   color      0xRRGGBB; `fill` 1 gives it to what the picture leaves free while it moves
   angle      in turns, as 0.25; in BgRot 512 make one. opacity: 0 to 255. acceleration: 2 begins slowly, -2 ends slowly
   slot       -1 to 2: from 0 on without end, until StopEffectSlot, also in saves; -1: once. Where there is no such word,
@@ -114,7 +114,7 @@ Backgrounds
   SetBgViewRect(x, y, width=1280, height=720, page): which part of it fills the screen
   BgFilter(filter, mirrorX, mirrorY, band, page), BgBlur(radius=4, page): once, until SetBgImage
   BgOverlay(page, groups, second), BgOverlayOff(page): people become part of it, and move with it, until BgOverlayOff;
-      only then let them change or leave. Groups are 0 all, 1 all but the front one, 2 only the back one. With
+      only then let them come, change or leave. Groups are 0 all, 1 all but the front one, 2 only the back one. With
       `second` 1 the message window goes along, and nothing can be read meanwhile
   BgZoom(.zoom=1, x=640, y=360, time=1000, .acceleration, page), BgZoomNow(.zoom=1, x=640, y=360, page): about x, y;
       below 1 only where the picture is larger than the screen, in the same proportions

@@ -37,7 +37,7 @@ class BacklogList {
     uint8_t reserved9[3] = {};
     uint8_t mirroredX = 0, mirroredY = 0;
     uint8_t blurLevel = 0;
-    uint8_t reserved15 = 0;
+    uint8_t apart = 0;  // stands still before a background to which others belong
     int32_t opacity = 255;
     RecordedTurn turn;
   };

@@ -18,6 +18,7 @@ void makeOwn(std::shared_ptr<DibSurface>& image);
 
 // 1 without colours, 2 in brown, 3 inverted, 5 in the evening, 6 at night; others darken.
 void applyColorFilter(DibSurface& image, int mode);
+constexpr bool changesBackgrounds(int filter) { return filter <= 4; }  // the others only people
 // A second filter is refused, but inverting twice takes the first one back.
 constexpr bool filterAllowed(int applied, int mode) { return mode == 0 || applied == 0 || (applied == 3 && mode == 3); }
 

@@ -155,7 +155,7 @@ int SceneLayers::ApplyBackgroundFilter(int mode, bool mirrorX, bool mirrorY, boo
   makeOwn(image);
   if (mode != 0) {
     own.appliedFilter = own.appliedFilter ? 0 : static_cast<uint8_t>(mode);
-    if (mode <= 4) applyColorFilter(*image, mode);
+    if (changesBackgrounds(mode)) applyColorFilter(*image, mode);
   }
   mirrorImage(*image, mirrorX, own.mirroredX, mirrorY, own.mirroredY);
   if (band) own.banded = 1;

@@ -8,7 +8,12 @@ namespace vn {
 
 namespace {
 
-BacklogList::LayerRecord recordOf(const SpriteRecord& sprite) {
+// The bit of its group in an overlayMask.
+int groupBit(const SpriteRecord& sprite) {
+  return sprite.depth < kLowestDepth[0] ? 1 : sprite.depth < kLowestDepth[2] ? 2 : 4;
+}
+
+BacklogList::LayerRecord recordOf(const SpriteRecord& sprite, int overlayMask) {
   constexpr int32_t kOpaque = 255;
   return {.name = std::string(sprite.imageName.view()),
           .look = {.place = {sprite.x - sprite.offsetX, sprite.y - sprite.offsetY},
@@ -16,6 +21,7 @@ BacklogList::LayerRecord recordOf(const SpriteRecord& sprite) {
                    .mirroredX = sprite.mirroredX,
                    .mirroredY = sprite.mirroredY,
                    .blurLevel = sprite.blurLevel,
+                   .apart = overlayMask && !(overlayMask & groupBit(sprite)),
                    .opacity = sprite.opacity < 0 ? kOpaque : sprite.opacity,
                    .turn = sprite.turn}};
 }
@@ -47,9 +53,11 @@ void SceneRun::addToHistory() {
 void SceneRun::recordLayers() {
   if (scene_.backlog.capacity() < 1) return;
   const BackgroundRecord& background = scene_.state.backgrounds[0];
+  // As long as it stands still, it does not matter whether people belong to it.
+  const int overlayMask = background.view == scene_.layers.background(0).viewBefore ? 0 : background.overlayMask;
   BacklogList::LayerBlock block{.name = std::string(background.imageName.view()),
                                 .look = {.color = background.color,
-                                         .withSprites = background.overlayMask != 0,
+                                         .withSprites = overlayMask != 0,
                                          .filter = background.appliedFilter,
                                          .mirroredX = background.mirroredX,
                                          .mirroredY = background.mirroredY,
@@ -59,7 +67,7 @@ void SceneRun::recordLayers() {
   std::vector<const SpriteRecord*> sprites;
   forShownSprites(scene_.state, [&](const SpriteRecord& sprite) { sprites.push_back(&sprite); });
   std::stable_sort(sprites.begin(), sprites.end(), [](const auto* a, const auto* b) { return a->depth > b->depth; });
-  for (const SpriteRecord* sprite : sprites) block.records.push_back(recordOf(*sprite));
+  for (const SpriteRecord* sprite : sprites) block.records.push_back(recordOf(*sprite, overlayMask));
   scene_.backlog.Add(std::move(block));
 }
 
