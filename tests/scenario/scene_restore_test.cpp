@@ -22,12 +22,14 @@ class SceneRestoreTest : public testing::TestWithParam<const char*> {
     game.make("NATSU.YMG", personFile(80, 120, clothes(150)));
     game.make("WAVES.YND", waves({{0, 100}, {1, 100}}));
     game.make("LOOP.YND", waves({{0, 100}, {-1, 1}, {1, 100}, {-1, 2}}));
+    game.make("SMALL.YND", waves({{0, 100}}, 300));
   }
   // Two pictures, and marks between which they are shown over and over.
-  static std::string waves(const std::vector<std::pair<int32_t, int32_t>>& frames) {
+  static std::string waves(const std::vector<std::pair<int32_t, int32_t>>& frames, uint16_t width = 1280) {
     ByteWriter file;
     file.text({"YND\0", 4});
-    for (const uint16_t value : {1280, 720, 0, 1, 2, 0}) file.u16(value);
+    for (const uint16_t value : {width, uint16_t{720}, uint16_t{0}, uint16_t{1}, uint16_t{2}, uint16_t{0}})
+      file.u16(value);
     file.u32(0);
     file.u32(static_cast<uint32_t>(frames.size()));
     for (const auto& [image, time] : frames) {
@@ -134,6 +136,7 @@ constexpr const char* kLooks[] = {
     ROOM "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0]",
     ROOM "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0][SetBgPosition 30, -20, 0]",
     ROOM "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0][BgAnimeStop 0]" PEOPLE,
+    "[BgAnime \"SMALL.YND\", 0, 0][BgAnimeStep 0][BgRotNow 40, \"1.4\", 300, 0, 0]",
     "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0]" ROOM,
     "[BgAnime \"WAVES.YND\", 0, 0][BgAnimeStep 0][SetBgColor 0x204060, 0]",
     "[SetBgColor 0x508040, 0]" ROOM "[BgRotNow 40, \"1.4\", 640, 360, 0]",

@@ -209,10 +209,14 @@ void SceneLayers::ShowView(int page) {
   const BackgroundRecord& own = record(page);
   const auto& [place, part, scale, angle] = own.view;
   if (!shown || (own.overlayMask && own.view == layer.viewBefore)) return;  // it shows that already
-  DibSurface* image = own.overlayMask ? layer.baked.get() : layer.image.get();
-  if (!image) image = shown->backgroundImage();  // of an animation
-  if (!image) return;
-  showBackground(*shown, image, own.view.onlyMoved() ? place : Point());
+  const Point at = own.view.onlyMoved() ? place : Point();
+  if (DibSurface* image = own.overlayMask ? layer.baked.get() : layer.image.get()) {
+    showBackground(*shown, image, at);
+  } else if (DibSurface* frame = shown->backgroundImage()) {  // of an animation, which turns about its own middle
+    shown->SetBackgroundImage(frame, at.x, at.y, true);
+  } else {
+    return;
+  }
   if (part.left != -1) {
     showPart(*shown, part);
   } else if (scale != 0) {
