@@ -357,6 +357,23 @@ TEST(PulledMixerTest, GoesOnWhileTheDeviceTakesNothing) {
   EXPECT_EQ(voice->playedFrames(), heard + 441);
 }
 
+TEST(PulledMixerTest, KeepsTheFirstSoundsForADeviceThatWakesUp) {
+  for (const bool wakes : {true, false}) {
+    VirtualTime time;
+    PulledMixer mixer;
+    const auto voice = mixer.createVoice(counting(32000), true);
+    voice->play(false);
+    sleepFor(1900);
+    EXPECT_EQ(voice->playedFrames(), 0);
+    if (wakes) {
+      EXPECT_EQ(mixer.pull()[0], 1);
+    } else {
+      sleepFor(200);
+      EXPECT_EQ(voice->playedFrames(), 4410) << "nobody waits for ever";
+    }
+  }
+}
+
 TEST(HeardClock, GoesEvenlyWithAnOutputThatTellsInJumps) {
   VirtualTime time;
   HeardClock clock;

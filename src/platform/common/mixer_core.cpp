@@ -21,7 +21,9 @@ int32_t gainOf(int32_t hundredthsOfDecibel) {
 }
 
 // For so long a device may take nothing, as on a busy machine, and no sound is lost. Then the clock pulls in its place.
-constexpr int64_t kPatience = kMixerRate / 2;   // frames
+constexpr int64_t kPatience = kMixerRate / 2;  // frames
+// So much longer it may need until it takes its first piece, as wireless headphones that wake up.
+constexpr int64_t kWaking = 3 * kMixerRate / 2;
 constexpr uint32_t kFarthest = 3 * kMixerRate;  // from the ear: streams have four seconds of memory
 
 }  // namespace
@@ -320,7 +322,7 @@ void MixerCore::render(int16_t* stereo, uint32_t frames, uint32_t queued) {
 void MixerCore::setPulledByDevice(bool device) {
   const auto guard = state_->enter();
   state_->pulledByDevice = device;
-  state_->clock.start(state_->heard);
+  state_->clock.start(state_->heard - (device ? kWaking : 0));
 }
 
 }  // namespace vn
