@@ -72,7 +72,8 @@ bool playOnSoundServer(const SoundPull& pull, Event& leaving) {
     if (pa_stream_get_state(stream) != PA_STREAM_READY) continue;
 
     // The server is asked how long the way to the ear is. Only an output that plays knows: before it takes the first
-    // piece the question is asked anew. And only a server that answers is still there.
+    // piece the question is asked anew. And only a server that answers is still there. To ask with every piece would
+    // cost both sides a fifth more time.
     const bool answered = asked && pa_operation_get_state(asked) != PA_OPERATION_RUNNING;
     if (answered) {
       pa_operation_unref(std::exchange(asked, nullptr));
@@ -93,7 +94,7 @@ bool playOnSoundServer(const SoundPull& pull, Event& leaving) {
     pa_stream_begin_write(stream, &samples, &bytes);
     pull(static_cast<int16_t*>(samples), static_cast<uint32_t>(bytes / kFrameBytes), queuedFrames(*told, age));
     pa_stream_write(stream, samples, bytes, nullptr, 0, PA_SEEK_RELATIVE);
-    ask();
+    if (age > kOld / 2) ask();
   }
   if (asked) pa_operation_unref(asked);
   const bool served = stream || server.good();
