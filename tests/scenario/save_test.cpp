@@ -736,6 +736,17 @@ TEST(SaveFile, AKilledSaveLeavesTheOldFileOrTheNew) {
 
 // --- The slots.
 
+TEST_F(SaveTest, ADeletedFolderIsMadeAnew) {
+  game.scene("A", "あ");
+  game.at(200, [&] {
+    game.game->scripts.saveFolder = "SAVEDATA\\";
+    EXPECT_EQ(game.game->saves.SaveSlotFile(0, 1), 0);
+    game.click();
+  });
+  game.read("A");
+  EXPECT_FALSE(game.textOf("SAVEDATA/DATA0001.SAV").empty());
+}
+
 TEST_F(SaveTest, TheRingsTurn) {
   game.scene("A", "あ");
   game.at(200, [&] {

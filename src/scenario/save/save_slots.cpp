@@ -78,6 +78,7 @@ int SaveSlots::BeginSaving(int32_t page, int32_t slot) {
   const uint32_t number = takeSlot(page, slot);
   const std::optional<HostPath> path = fileOf(pathOf(page, slot));
   if (!path) return kNotWritten;
+  game_.files.disk().makeFolder(path->substr(0, path->rfind('/')));  // somebody may have deleted it
   std::vector<std::pair<HostPath, Bytes>> besides;
   for (KeptFile& file : game_.SystemFiles())
     if (const std::optional<HostPath> place = fileOf(file.path)) besides.emplace_back(*place, std::move(file.data));
