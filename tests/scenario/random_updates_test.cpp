@@ -47,6 +47,8 @@ struct Kind {
   int shortest, common;  // pages of a scene; sentences in 100 that may stand anywhere
   int rebuilt, mended;   // so often
   bool first = false;    // saves of the first release
+  int rewritten = 0;     // scenes in 100
+  bool ownWords() const { return shortest == 1 || rewritten > 0; }
 };
 
 class RandomUpdates : public GameFixture, public testing::Test {
@@ -69,7 +71,8 @@ class RandomUpdates : public GameFixture, public testing::Test {
     return all;
   }
 
-  // Days that begin and end alike, a passage that two of them share, and a scene that both call.
+  // Days that begin and end alike, a passage that two of them share, and a scene that both call. Endings and talks of a
+  // page or two have only words of their own, and so has what is rewritten, or it would still be there elsewhere.
   Scenes story(const Kind& kind) {
     Scenes scenes(dice.number(3, 6));
     const Pages shared = pages(kind, 3, 8);
@@ -77,6 +80,7 @@ class RandomUpdates : public GameFixture, public testing::Test {
       Scene& scene = scenes[i];
       scene = {"DAY" + std::to_string(i), pages(kind, kind.shortest, 3 * kind.shortest),
                i + 2 < scenes.size() ? static_cast<int>(i) + 1 : -1};
+      if (kind.ownWords()) continue;
       if (i < 2) scene.pages.insert(scene.pages.begin() + below(scene.pages.size()), shared.begin(), shared.end());
       scene.pages.insert(scene.pages.begin(), Page{{{0, "朝、目がさめた。"}}, "", "", -1});
       scene.pages.push_back(Page{{{0, "「おやすみ」"}}, "", "", -1});
@@ -86,6 +90,11 @@ class RandomUpdates : public GameFixture, public testing::Test {
     for (const int caller : {0, 1})
       scenes[caller].pages[below(scenes[caller].pages.size())].calls = static_cast<int>(scenes.size()) - 1;
     return scenes;
+  }
+
+  void rewrite(const Kind& kind, Scene& scene) {
+    for (Page& page : scene.pages)
+      for (Sentence& each : page.sentences) each.words = words(kind);
   }
 
   void mend(const Kind& kind, Scenes& scenes) {
@@ -274,7 +283,6 @@ class RandomUpdates : public GameFixture, public testing::Test {
     save.page = scene.pages[save.message];
     read(scene.pages, save.message);
     save.read.own = save.page.sentences.size();
-    save.read.onlyRead = true;
     const size_t more = save.read.before.size() - std::min(save.read.before.size(), PlaceTrace::kAround);
     save.read.before.erase(save.read.before.begin(), save.read.before.begin() + more);
     const Address place = endOf(*files, save.message, false);
@@ -349,6 +357,8 @@ class RandomUpdates : public GameFixture, public testing::Test {
       for (Save& each : saves) each = save(kind, scenes);
       for (int i = 0; i < kind.rebuilt; ++i) rebuild(kind, scenes);
       for (int i = dice.number(0, kind.mended); i > 0; --i) mend(kind, scenes);
+      for (Scene& scene : scenes)
+        if (dice.chance(kind.rewritten)) rewrite(kind, scene);
       write(scenes);
       for (const Save& each : saves) {
         if (!isLeft(scenes, each.page)) continue;
@@ -370,6 +380,9 @@ TEST_F(RandomUpdates, SavesGoOnAtTheirPage) {
       {"short scenes, texts mended", 2, 35, 0, 8},
       {"short scenes, one changed", 2, 35, 1, 6},
       {"short scenes, much changed", 2, 35, 4, 30},
+      {"shortest scenes, texts mended", 1, 20, 0, 8},
+      {"shortest scenes, some rewritten", 1, 20, 0, 2, false, 40},
+      {"some scenes rewritten", 5, 20, 0, 2, false, 40},
       {"first release, texts mended", 5, 20, 0, 8, true},
       {"first release, one scene changed", 5, 20, 1, 6, true},
       {"first release, much changed", 5, 20, 4, 30, true},

@@ -448,6 +448,51 @@ TEST_F(UpdateTest, AScenesNameMayChange) {
   }
 }
 
+// When all words of a scene are others, its name and the page's number are left.
+TEST_F(UpdateTest, PagesInOtherWordsKeepTheirPlace) {
+  const auto pages = [](const std::string& text, int count, bool withPictures) {
+    std::string all;
+    for (int i = 1; i <= count; ++i) {
+      if (withPictures) all += "[SetBgColor " + std::to_string(i % 3) + ", 0]\n";
+      all += text + std::to_string(i) + "。\n\n";
+    }
+    return all;
+  };
+  const auto begin = [](const std::string& next) { return "一。\n\n二。\n\n[" + next + "]\n三。"; };
+  const std::string ending = begin("Jump _, \"BAD\""), call = begin("Call _, \"TALK\""),
+                    deep = "四。\n\n[Call _, \"TALK\"]\n五。\n\n[Return]";
+  const std::string asks = "二。\n? 甲 -> a\n? 乙 -> b\n? 丙 -> c\n*a\n",
+                    rest = "\n\n[Return]\n*b\n乙。\n\n[Return]\n*c\n丙。";
+  struct Case {
+    Scenes before;
+    const char* page;
+    Scenes after;
+    const char* pages;
+  };
+  const Case cases[] = {
+      {{{"A", ending}, {"BAD", "誰もいなくなたった。"}},
+       "誰もいなくなたった。",
+       {{"A", ending}, {"BAD", "誰もいなくなった。"}},
+       "誰もいなくなった。 "},
+      {{{"A", asks + "甲だた。" + rest}}, "甲だた。", {{"A", asks + "甲だった。" + rest}}, "甲だった。 "},
+      {{{"A", call}, {"TALK", "ひみつた。\n\n[Return]"}},
+       "ひみつた。",
+       {{"A", call}, {"TALK", "ひみつだ。\n\n[Return]"}},
+       "ひみつだ。 三。 "},
+      {{{"A", begin("Call _, \"B\"")}, {"B", deep}, {"TALK", "ひみつた。\n\n[Return]"}},
+       "ひみつた。",
+       {{"A", begin("Call _, \"B\"")}, {"B", deep}, {"TALK", "ひみつだ。\n\n[Return]"}},
+       "ひみつだ。 五。 三。 "},
+      {{{"A", pages("頁", 12, false)}}, "頁10。", {{"A", pages("page ", 12, false)}}, "page 10。 page 11。 page 12。 "},
+      {{{"A", pages("頁", 12, true)}}, "頁12。", {{"A", pages("page ", 12, true)}}, "page 12。 "},
+      {{{"A", pages("頁", 12, true)}}, "頁6。", {{"A", pages("page ", 7, true)}}, "page 6。 page 7。 "},
+      // Of a shorter scene it is the last page.
+      {{{"A", pages("頁", 5, false)}}, "頁5。", {{"A", pages("page ", 3, false)}}, "page 3。 "},
+  };
+  for (const Case& each : cases)
+    EXPECT_EQ(pagesAfter(each.before, each.page, each.after), each.pages) << each.page << game.log;
+}
+
 // A new version may join and split scenes, put new ones before them, and call what was a part of them, or the reverse.
 TEST_F(UpdateTest, PagesKeepTheirPlaceInTheStory) {
   const auto pages = [](const std::string& text, int from, int to) {
@@ -456,7 +501,8 @@ TEST_F(UpdateTest, PagesKeepTheirPlaceInTheStory) {
     return all;
   };
   const auto go = [](const std::string& name) { return "[Jump _, \"" + name + "\"]\n"; };
-  const std::string end = "[PrintNumber gold]", shared = pages("共", 1, 10), count = "[script gold += 1]\n", call = "[Call _, \"PART\"]\n", leave = "[Return]\n";
+  const std::string end = "[PrintNumber gold]", shared = pages("共", 1, 10), count = "[script gold += 1]\n",
+                    call = "[Call _, \"PART\"]\n", leave = "[Return]\n";
   const std::string station = "駅に着いた。\n\n" + pages("車", 1, 8) + end,
                     mended = "駅についた。\n\n" + pages("車", 1, 8) + end,
                     arrival = "駅についた。 車1。 車2。 車3。 車4。 車5。 車6。 車7。 車8。 8 ";

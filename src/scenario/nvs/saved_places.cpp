@@ -47,7 +47,70 @@ Story& TobFile::Saved::story() {
   return scenes_.story_.emplace(scenes);
 }
 
+// Where its old name and page lead today, or 0. Of a called part that has gone from its scene nothing is there.
+size_t TobFile::Saved::oldPlace(size_t i) {
+  const Frame& frame = frames_[i];
+  if (!frame.file) return 0;
+  const bool knowsPage = frame.sum != 0 || frame.message >= 0;
+  if (isSame(frame) || !knowsPage) return story().At(frame.name, frame.offset);
+  const size_t page = story().AtPage(frame.name, frame.message);
+  return page > 0 && (i == 0 || isInOldPart(frame, page)) ? page : 0;
+}
+
+// Saves of the first versions know nothing of parts.
+bool TobFile::Saved::isInOldPart(const Frame& frame, size_t place) {
+  return frame.steps.onlyRead || frame.steps.before[0] == story().partOf(place);
+}
+
+// Where a frame stands today. `called`: where the part stands that it called, 0 without one.
+std::optional<Story::Place> TobFile::Saved::find(size_t i, size_t called) {
+  const Frame& frame = frames_[i];
+  const size_t old = oldPlace(i);
+  // What nobody calls any more may stand in its caller now, though its scene is still there.
+  const bool isThere = old > 0 && (i == 0 || story().isCalled(old));
+  if (isThere && isSame(frame)) return Story::Place{old, true};
+  const Story::Near near{isThere || i == 0 ? old : oldPlace(i - 1), isThere};
+  return frame.steps.onlyRead && called ? findInRead(frame.steps, near, called)
+                                        : story().Find(frame.steps, near, called);
+}
+
+// Saves of the first versions only know what was read: up to the call, or when that is gone, to where it was.
+std::optional<Story::Place> TobFile::Saved::findInRead(Surroundings read, Story::Near near, size_t called) {
+  while (!read.before.empty() && story().hasInPart(read.before.back(), called)) read.before.pop_back();
+  read.own = 0;
+  const std::optional<Story::Place> call = story().FindCall(read, near, called);
+  return call ? call : story().Find(read, near);
+}
+
+// What stands in a called part now, and did not before, returns to its old part, behind the call that is there now.
+void TobFile::Saved::addNewCall(std::vector<Stop>& stops) {
+  const auto [place, i] = stops.back();
+  if (!i || isInOldPart(frames_[*i], place.at)) return;
+  const std::optional<Story::Place> call = story().FindCall(frames_[*i].steps, {oldPlace(*i)}, place.at);
+  if (call && (isInOldPart(frames_[*i], call->at) || story().isOnlyCalled(place.at)))
+    stops.push_back({*call, std::nullopt});
+}
+
+// Where the story stands today, and before that the calls to which it returns, the latest one first.
+std::vector<TobFile::Saved::Stop> TobFile::Saved::findStops() {
+  std::vector<Stop> stops;
+  for (size_t i = frames_.size(); i-- > 0;) {
+    const std::optional<Story::Place> place = find(i, stops.empty() ? 0 : stops.back().place.at);
+    if (!place) continue;
+    const auto calls = [&] { return story().isCalled(stops.back().place.at, place->at); };
+    if (!stops.empty() && !calls()) {
+      addNewCall(stops);
+      // When the called part stands where the call was, nothing returns.
+      if (!calls() && story().partOf(place->at) == story().partOf(stops.back().place.at)) continue;
+    }
+    stops.push_back({*place, i});
+  }
+  if (!stops.empty()) addNewCall(stops);
+  return stops;
+}
+
 TobFile::Saved::Place TobFile::Saved::goTo(Frame& frame, const Story::Place& place, bool isPage) {
+  if (isSame(frame) && story().At(frame.name, frame.offset) == place.at) return Place::kSame;
   const std::string& name = story().sceneOf(place);
   if (!frame.name.empty() && compareIgnoringCase(name, frame.name) != 0)
     logInfo("A save's place in the scene " + frame.name + " is now in " + name);
@@ -62,63 +125,34 @@ TobFile::Saved::Place TobFile::Saved::goTo(Frame& frame, const Story::Place& pla
   return map.offersChoices(frame.message) ? Place::kQuestion : Place::kMessage;
 }
 
-// Saves of the first versions only know what was read: up to the call that leads to the called part, or when that is
-// gone, to where it was.
-std::optional<Story::Place> TobFile::Saved::findCaller(Surroundings read, size_t near, size_t called) {
-  read.own = 0;
-  if (const auto call = story().Find(read, near, called)) return call;
-  while (!read.before.empty() && story().hasInPart(read.before.back(), called)) read.before.pop_back();
-  return story().Find(read, near);
-}
-
 TobFile::Saved::Place TobFile::Saved::GoOn(uint32_t sum, bool onPage, const Surroundings& read, int32_t& message) {
   frames_.back().sum = sum;
   frames_.back().message = message;
   if (std::ranges::all_of(frames_, isSame)) return Place::kSame;
 
   if (!scenes_.flags.loaded()) scenes_.story_.reset();  // it is only that of the save's own scenes
-  const std::string name = frames_.back().name;
-  Place page = Place::kNowhere;
-  std::vector<Frame> left;        // the called ones first
-  size_t called = 0, caller = 0;  // places in the story: the last one's, and where it returns to if nobody knows better
-  for (size_t i = frames_.size(); i-- > 0;) {
-    Frame& frame = frames_[i];
-    const bool isLast = i + 1 == frames_.size(), onlyRead = frame.steps.before.empty();
-    const Surroundings steps = onlyRead ? read : frame.steps;
-    size_t near = story().At(frame.name, frame.offset);
-    // What nobody calls any more may stand in its caller now, though its scene is still there.
-    const bool isCalled = i == 0 || story().isCalled(near);
-    if (!isCalled) near = story().At(frames_[i - 1].name, frames_[i - 1].offset);
-    std::optional<Story::Place> found = Story::Place{near, true};
-    Place place = Place::kSame;
-    if (!isCalled || !near || !isSame(frame)) {
-      found = onlyRead && called ? findCaller(steps, near, called) : story().Find(steps, near);
-      if (!found) continue;
-      // When the called part stands where the call was, nothing returns.
-      const bool isSamePart = called && story().partOf(found->at) == story().partOf(called);
-      if (isSamePart && !story().isCalled(called, found->at)) continue;
-      place = goTo(frame, *found, isLast && (onPage || onlyRead));
-    }
-    if (isLast) page = place;
-    if (found->at == caller) continue;
-    called = found->at;
-    left.push_back(std::move(frame));
-    // What stands in a called part now, and did not before, returns behind the call that is there in its place.
-    caller = 0;
-    if (onlyRead || steps.before[0] == story().partOf(called)) continue;
-    const std::optional<Story::Place> call = story().Find(steps, near, called);
-    if (!call) continue;
-    goTo(left.emplace_back(), *call, false);
-    called = caller = call->at;
+  for (Frame& frame : frames_) {
+    frame.steps.onlyRead = frame.steps.before.empty();
+    if (frame.steps.onlyRead) frame.steps.before = read.before, frame.steps.own = read.own;
   }
-  if (left.empty()) {
+  const std::vector<Stop> stops = findStops();
+  if (stops.empty()) {
+    logError("A save does not fit: nothing of its place in the scene " + frames_.back().name + " is there any more");
     frames_.clear();
-    logError("A save does not fit: nothing of its place in the scene " + name + " is there any more");
     return Place::kNowhere;
   }
-  frames_.assign(std::make_move_iterator(left.rbegin()), std::make_move_iterator(left.rend()));
+  Place page = Place::kNext;  // when it has gone, and the story goes on behind its call
+  std::vector<Frame> frames;
+  for (size_t i = stops.size(); i-- > 0;) {
+    const auto& [place, old] = stops[i];
+    const bool isLast = old && *old + 1 == frames_.size();
+    Frame& frame = frames.emplace_back(old ? frames_[*old] : Frame());
+    const Place now = goTo(frame, place, isLast && (onPage || frame.steps.onlyRead));
+    if (isLast) page = now;
+  }
+  frames_ = std::move(frames);
   message = frames_.back().message;
-  return page == Place::kNowhere ? Place::kNext : page;
+  return page;
 }
 
 }  // namespace vn

@@ -99,7 +99,6 @@ Surroundings whatWasRead(const SavedScene& scene) {
   constexpr size_t kMost = PlaceTrace::kAround;
   if (read.before.size() > kMost) read.before.erase(read.before.begin(), read.before.end() - kMost);
   read.own = page.size();
-  read.onlyRead = true;
   return read;
 }
 

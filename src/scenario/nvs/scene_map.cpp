@@ -93,9 +93,11 @@ bool SceneMap::offersChoices(int32_t message) const {
 // Saves keep these sums, so they must be made of the same for ever. Numbers of places, messages and flags change.
 void SceneMap::readSteps(std::string_view name) {
   uint32_t part = 0, own = 0;
+  int32_t message = -1;
   const auto add = [&](uint8_t kind, uint32_t sum, size_t end) {
     const auto place = static_cast<uint32_t>(end);
-    steps_.push_back({.sum = makeStep(kind, sum), .end = place, .next = place, .part = part, .own = ++own});
+    steps_.push_back(
+        {.sum = makeStep(kind, sum), .end = place, .next = place, .part = part, .own = ++own, .message = message});
   };
   const auto beginPart = [&](std::string_view label, size_t at) {
     part = static_cast<uint32_t>(steps_.size());
@@ -126,9 +128,12 @@ void SceneMap::readSteps(std::string_view name) {
     left = jumps || scan.operation == sceneOperation("Return");
     const bool endsPage = scan.operation == sceneOperation("EndPage") || scan.operation == sceneOperation("WaitChoice");
     if (endsPage) steps_.back().next = static_cast<uint32_t>(end);
-    if (endsPage || scan.operation == sceneOperation("MessageId")) own = 0;
+    const bool beginsPage = scan.operation == sceneOperation("MessageId");
+    if (beginsPage) message = messageAt(static_cast<uint32_t>(end));
+    if (endsPage || beginsPage) own = 0;
     if (isStep(scan.operation)) add(static_cast<uint8_t>(scan.operation), wordsOf(scan), end);
-    if (!jumps && !calls) continue;
+    const bool branches = scan.operation < sceneOperation("Nop");
+    if (!jumps && !calls && !branches) continue;
     scan.arguments.resize(2);
     const auto& [place, file] = std::tie(scan.arguments[0], scan.arguments[1]);
     ways_.push_back({steps_.size(), calls, file.text, place.text, place.value});

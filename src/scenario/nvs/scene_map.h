@@ -61,9 +61,10 @@ class SceneMap {
     uint32_t end, next;  // where it ends, and the page that ends behind it
     uint32_t part;       // the step that begins its part
     uint32_t own;        // how many of its page stand there so far
+    int32_t message;     // that it belongs to, -1 none
   };
   const std::vector<Step>& steps() const { return steps_; }
-  struct Way {      // a jump, or a call, which returns
+  struct Way {      // a jump, also one that is not always taken, or a call, which returns
     size_t behind;  // so many steps
     bool returns;
     std::string_view file, label;

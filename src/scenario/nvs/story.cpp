@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <map>
-#include <numeric>
 
 #include "base/text.h"
 
@@ -13,79 +12,78 @@ namespace {
 
 // What a step is worth that the game has only once. Each time that it has it twice as often it is worth 2 less.
 constexpr int32_t kOnce = 16;
-constexpr int32_t kOwn = 4;  // more, when it belongs to the page itself
-// A new or missing step costs this, and so does another scene on the way; the old name and label are worth as much.
+constexpr int32_t kLast = 12;  // more, when it is the page's last sentence before the place
+// What is missing costs this, however much it is, and so does one new step, or another scene on the way.
 constexpr int32_t kChange = 10;
-constexpr int32_t kMany = 16;     // many new or missing steps together
-constexpr int32_t kReworded = 2;  // the same in other words
+constexpr int32_t kMany = 16;  // many new steps together
+// What the old names are worth by themselves, and the old page of the old scene more than its others.
+constexpr int32_t kOldScene = 10, kOldLabel = 10, kOldPage = 6;
 
 bool isLabel(SceneStep step) { return (step & 0xFF) == kLabelStep; }
+bool isText(SceneStep step) { return (step & 0xFF) == kTextStep; }
 
 }  // namespace
 
 // How well the old steps fit before each place of the row. The numbers are even, and one more when something of the
-// page itself is there. With `close` nothing new stands between them and the place; with `follow` they may also stand
-// where jumps and calls come from.
-std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, const Surroundings& all, bool close,
-                                      bool follow) const {
+// last `own` ones is there. In the row that is read from its begin nothing new stands between them and the place.
+std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, bool onlyRead, size_t own) const {
   constexpr int32_t kNever = -1'000'000;
-  const size_t own = &old == &all.before ? all.own : 0;
+  const bool isClose = &row == &there_;
   std::vector<int32_t> fits(row.steps.size() + 1);
-  // The same when many old steps are gone right before the place, or many new ones stand there.
-  std::vector<int32_t> gone(fits.size(), kNever), added(fits.size());
-  const std::vector<Way> ways = follow ? row.ways : std::vector<Way>();
+  // The same when the last steps are gone, when many new ones stand there, or the same in other words.
+  std::vector<int32_t> gone(fits.size(), kNever), added(fits.size(), kNever), reworded(fits.size(), kNever);
   const auto lead = [&](const Way& way) {
-    const int32_t cost = way.kind == Way::kAway || way.kind == Way::kReturn ? kChange : 0;
+    const bool isFar = way.kind == Way::kAway || way.kind == Way::kReturn;
+    fits[way.to] = std::max(fits[way.to], fits[way.from] - (isFar ? kChange : 0));
     if (way.kind == Way::kWithin) added[way.to] = std::max(added[way.to], added[way.from]);
-    fits[way.to] = std::max(fits[way.to], fits[way.from] - cost);
   };
   for (size_t k = 0; k < old.size(); ++k) {
     const SceneStep step = old[k];
     if (isLabel(step)) {
       for (size_t i = 1; i < fits.size(); ++i)
-        if (row.steps[i - 1] == step) fits[i] = kChange;
+        if (row.steps[i - 1] == step) fits[i] = kOldLabel;
       continue;
     }
+    const bool isSentence = isText(step), isLast = isClose && k + 1 == old.size();
     const int32_t isOwn = k + own >= old.size();
-    const bool mayFollow = !close || k + 1 < old.size();
     const size_t count = std::max<size_t>(std::ranges::count(row.steps, step), 1);
     const int32_t doubled = static_cast<int32_t>(std::bit_width(count)) - 1;
-    const int32_t worth = std::max(0, kOnce - 2 * doubled) + isOwn * kOwn;
+    const int32_t worth = std::max(0, kOnce - 2 * doubled) + (isSentence && isLast && isOwn ? kLast : 0);
     // A sentence in other words begins its page as the old one did, or it is rather a new one of the next page.
     const auto costOfWords = [&](const Step& now) {
-      const bool isSame = !isOwn || all.onlyRead || (now.step.own == 1) == (k + own == old.size());
-      return isSame ? kReworded : kChange;
+      return isOwn && (now.step.own == 1) != (k + own == old.size()) ? kChange : 0;
     };
     int32_t before = 0;  // the last place's number without this step
-    auto way = ways.begin();
-    added[0] = kNever;
+    auto way = row.ways.begin();
     for (size_t i = 1; i < fits.size(); ++i) {
       const SceneStep now = row.steps[i - 1];
       const int32_t without = fits[i];
-      gone[i] = std::max(gone[i], without - kMany);
-      int32_t fit = std::max({0, without - kChange, gone[i]});
+      gone[i] = std::max(gone[i], without - kChange);
       added[i] = kNever;
-      if (all.onlyRead && !isLabel(now) && (now & 0xFF) != kTextStep) {
-        if (mayFollow) fit = fits[i - 1];
+      if (!isSentence) reworded[i] = kNever;
+      int32_t fit = std::max(0, gone[i]);
+      const bool isUnknown = onlyRead && !isLabel(now) && !isText(now);
+      if (isUnknown) {
+        fit = std::max(fit, fits[i - 1]);
         added[i] = added[i - 1];
       } else if (!isLabel(now)) {
-        if (now == step)
-          fit = std::max(fit, (before + worth) | isOwn);
-        else if (((now ^ step) & 0xFF) == 0)
-          fit = std::max(fit, std::max(0, before - costOfWords(row_[i - 1])) | isOwn);
-        if (mayFollow) {
-          fit = std::max({fit, fits[i - 1] - kChange, added[i - 1]});
-          added[i] = std::max(added[i - 1], fit - kMany);
+        if (now == step) fit = std::max(fit, (before + worth) | isOwn);
+        if (((now ^ step) & 0xFF) == 0)
+          reworded[i] = std::max(reworded[i], std::max(0, before - costOfWords(row_[i - 1])) | isOwn);
+        if (!isLast) {
+          fit = std::max(fit, fits[i - 1] - kChange);
+          added[i] = std::max(added[i - 1], fits[i - 1] - kMany);
         }
       }
-      fits[i] = fit;
-      before = without;
-      for (; way != ways.end() && way->to <= i; ++way)
-        if (mayFollow && way->from < way->to) lead(*way);
+      fits[i] = std::max({fit, reworded[i], added[i]});
+      before = isUnknown ? std::max(before, without) : without;
+      for (; way != row.ways.end() && way->to <= i; ++way)
+        if (!isLast && way->from < way->to) lead(*way);
     }
-    if (!mayFollow) continue;
-    for (const Way& each : ways)
-      if (each.from > each.to) lead(each);
+    if (isLast) continue;
+    // A return may lead to a jump, or to another one.
+    for (auto each = row.ways.rbegin(); each != row.ways.rend(); ++each) lead(*each);
+    for (const Way& each : row.ways) lead(each);
   }
   return fits;
 }
@@ -163,55 +161,89 @@ Story::Story(const std::vector<Scene>& scenes) {
   for (Row* row : {&there_, &back_}) std::ranges::sort(row->ways, {}, &Way::to);
 }
 
-std::optional<Story::Place> Story::Find(const Surroundings& old, size_t near, size_t called) {
-  for (const Found& each : found_)
-    if (each.near == near && each.called == called && each.old == old) return each.place;
-  return found_.emplace_back(old, near, called, look(old, near, called)).place;
+const Story::Fits& Story::fitsOf(const Surroundings& old) {
+  const auto known = std::ranges::find(fits_, old, &Fits::old);
+  if (known != fits_.end()) return *known;
+  std::vector<int32_t> fits = fitBefore(there_, old.before, old.onlyRead, old.own);
+  const std::vector<int32_t> behind = fitBefore(back_, {old.behind.rbegin(), old.behind.rend()}, old.onlyRead, 0);
+  for (size_t at = 0; at < fits.size(); ++at) fits[at] += behind[row_.size() - at];
+  return fits_.emplace_back(old, std::move(fits));
 }
 
-std::optional<Story::Place> Story::look(const Surroundings& old, size_t near, size_t called) const {
+bool Story::isInOldScene(size_t at, Near near) const {
+  return near.at > 0 && row_[at - 1].scene == row_[near.at - 1].scene;
+}
+
+bool Story::isOnOldPage(size_t at, Near near) const {
+  return near.isPage && isInOldScene(at, near) && row_[at - 1].step.message == row_[near.at - 1].step.message;
+}
+
+std::optional<Story::Place> Story::Find(const Surroundings& old, Near near, size_t called) {
+  const std::vector<int32_t>& fits = fitsOf(old).fits;
   std::vector<size_t> places = callsOf(called);
-  if (called && places.empty()) return std::nullopt;
-  if (!called) {
-    places.resize(row_.size());
-    std::iota(places.begin(), places.end(), 1);
-  }
-  const std::vector<int32_t> before = fitBefore(there_, old.before, old, !called, !called),
-                             behind = fitBefore(back_, {old.behind.rbegin(), old.behind.rend()}, old, false, !called);
-  const auto away = [&](size_t at) {
-    const bool isElsewhere = near > 0 && row_[at - 1].scene != row_[near - 1].scene;
-    return isElsewhere ? row_.size() : std::max(at, near) - std::min(at, near);
-  };
-  size_t found = 0;
-  // Less may stand anywhere. Who only knows what was read is then where he was, or behind any of the calls.
-  const int32_t least = old.onlyRead && (called || near) ? 0 : kOnce;
-  int32_t most = 0;
-  for (const size_t at : places) {
-    const int32_t fit = before[at] + behind[row_.size() - at];
-    const bool hasName = near > 0 && row_[at - 1].scene == row_[near - 1].scene;
-    const int32_t worth = fit + hasName * kChange;
-    if (fit < least || (found && (worth < most || (worth == most && away(at) >= away(found))))) continue;
-    found = at;
-    most = worth;
-  }
-  if (!found) return std::nullopt;
-  return Place{found, called > 0 || before[found] % 2 != 0};
+  for (size_t at = 1; at <= row_.size(); ++at)
+    if (fits[at] >= kOnce || isOnOldPage(at, near)) places.push_back(at);
+  return bestOf(places, fits, near);
 }
 
-// Of its part, and of those from where jumps lead there.
-std::vector<size_t> Story::callsOf(size_t called) const {
-  std::vector<size_t> calls, parts;
-  if (called) parts.push_back(row_[called - 1].part);
+std::optional<Story::Place> Story::FindCall(const Surroundings& old, Near near, size_t called) {
+  std::optional<Place> call = bestOf(callsOf(called), fitsOf(old).fits, near);
+  if (call) call->own = true;
+  return call;
+}
+
+// Of those that are worth the same it is the nearest one.
+std::optional<Story::Place> Story::bestOf(const std::vector<size_t>& places, const std::vector<int32_t>& fits,
+                                          Near near) const {
+  if (places.empty()) return std::nullopt;
+  const auto worth = [&](size_t at) {
+    const bool isInScene = isInOldScene(at, near);
+    const auto away = static_cast<ptrdiff_t>(isInScene ? std::max(at, near.at) - std::min(at, near.at) : row_.size());
+    return std::pair(fits[at] + isInScene * kOldScene + isOnOldPage(at, near) * kOldPage, -away);
+  };
+  const size_t best = *std::ranges::max_element(places, {}, worth);
+  return Place{best, fits[best] % 2 != 0};
+}
+
+// Its part, and those from where jumps lead there.
+std::vector<size_t> Story::partsTo(size_t place) const {
+  std::vector<size_t> parts{row_[place - 1].part};
   for (size_t i = 0; i < parts.size(); ++i)
     for (const Way& way : there_.ways) {
-      if (row_[way.to - 1].part != parts[i] || way.kind == Way::kReturn) continue;
+      const bool isJump = way.kind == Way::kWithin || way.kind == Way::kAway;
+      if (!isJump || row_[way.to - 1].part != parts[i]) continue;
       const size_t from = row_[way.from - 1].part;
-      if (way.kind == Way::kCall)
-        calls.push_back(way.from);
-      else if (std::ranges::find(parts, from) == parts.end())
-        parts.push_back(from);
+      if (std::ranges::find(parts, from) == parts.end()) parts.push_back(from);
     }
+  return parts;
+}
+
+std::vector<size_t> Story::callsOf(size_t called) const {
+  std::vector<size_t> calls;
+  if (!called) return calls;
+  const std::vector<size_t> parts = partsTo(called);
+  for (const Way& way : there_.ways)
+    if (way.kind == Way::kCall && std::ranges::find(parts, row_[way.to - 1].part) != parts.end())
+      calls.push_back(way.from);
   return calls;
+}
+
+bool Story::isOnlyCalled(size_t place) const {
+  return std::ranges::all_of(partsTo(place), [&](size_t part) {
+    return std::ranges::any_of(
+        there_.ways, [&](const Way& way) { return way.kind != Way::kReturn && row_[way.to - 1].part == part; });
+  });
+}
+
+// Without that page the last one before it.
+size_t Story::AtPage(std::string_view scene, int32_t message) const {
+  size_t found = 0;
+  for (size_t i = 0; i < row_.size(); ++i) {
+    const int32_t now = row_[i].step.message;
+    if (now > message || (found && now <= row_[found - 1].step.message)) continue;
+    if (compareIgnoringCase(names_[row_[i].scene], scene) == 0) found = i + 1;
+  }
+  return found;
 }
 
 size_t Story::At(std::string_view scene, uint32_t offset) const {

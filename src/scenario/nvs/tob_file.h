@@ -162,8 +162,17 @@ class TobFile::Saved {
     return frame.file && frame.sum != 0 && frame.sum == frame.file->sum && frame.offset <= frame.file->codeSize();
   }
   Story& story();
+  struct Stop {
+    Story::Place place;
+    std::optional<size_t> frame;  // none: a call that the save does not know
+  };
+  size_t oldPlace(size_t i);
+  bool isInOldPart(const Frame& frame, size_t place);
+  std::optional<Story::Place> find(size_t i, size_t called);
+  std::optional<Story::Place> findInRead(Surroundings read, Story::Near near, size_t called);
+  void addNewCall(std::vector<Stop>& stops);
+  std::vector<Stop> findStops();
   Place goTo(Frame& frame, const Story::Place& place, bool isPage);
-  std::optional<Story::Place> findCaller(Surroundings read, size_t near, size_t called);
 
   const TobFile& scenes_;
   Blocks kept_;
