@@ -234,12 +234,12 @@ int32_t UiContainer::ProcessInput(uint32_t now, bool decidePressesHovered) {
   if (moved || (!parked && mouse && mouse->IsPressed(MouseInput::kLeft))) pointerCounts_ = true;
   if (moved && restStart_) restStart_ = now;
   last_ = pointer;
-  // A child may also have come under a pointer that rests.
-  const bool looks = !hold_ && !parked && (moved || (pointerCounts_ && !hover_));
-  if (looks && moveHover(pointer, now)) moved = true;
+  // Children also come, go and move under a pointer that rests.
+  if (!hold_ && !parked && pointerCounts_ && moveHover(pointer, moved, now)) moved = true;
   if (hover_) {
     const Weak<UiObject> child = hover_;
     const Point place{clampTo32(int64_t{pointer.x} - child->GetX()), clampTo32(int64_t{pointer.y} - child->GetY())};
+    if (std::exchange(inHover_, place) != place && pointerCounts_) moved = true;
     if (moved) {
       child->OnPointerMove(place.x, place.y);
     } else {
@@ -255,11 +255,14 @@ int32_t UiContainer::ProcessInput(uint32_t now, bool decidePressesHovered) {
   return processKeys(decidePressesHovered);
 }
 
-bool UiContainer::moveHover(Point pointer, uint32_t now) {
+bool UiContainer::moveHover(Point pointer, bool moved, uint32_t now) {
   const bool outside = pointer.x < 0 || pointer.y < 0;  // of the screen, though not always of the objects
-  UiObject* found =
-      outside ? nullptr
-              : findChild([&](UiObject& child) { return canHaveFocus(child) && child.HitTest(pointer.x, pointer.y); });
+  const auto isUnder = [&](UiObject& child) {
+    // While it is lit or pressed its letters may lie beside a pointer that rests on it.
+    const bool stays = !moved && &child == hover_ && child.GetPlace().contains(pointer);
+    return canHaveFocus(child) && (stays || child.HitTest(pointer.x, pointer.y));
+  };
+  UiObject* found = outside ? nullptr : findChild(isUnder);
   if (found == hover_) return false;
   const Weak<UiObject> hit = found, left = hover_, focused = focus_;
   hover_ = nullptr;

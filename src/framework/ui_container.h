@@ -124,7 +124,7 @@ class UiContainer {
   bool trackingShown() const { return helpShown_; }
 
  private:
-  bool moveHover(Point pointer, uint32_t now);  // false: the pointer is where it was
+  bool moveHover(Point pointer, bool moved, uint32_t now);  // false: it stays with its child
   void trackRest(UiObject& child, Point pointer, uint32_t now);
   int32_t processKeys(bool decidePressesHovered);
   bool pressHovered(const KeyBindingTable& keys, bool begin);
@@ -140,7 +140,7 @@ class UiContainer {
   UiObject* hover_ = nullptr;  // both are children
   UiObject* focus_ = nullptr;
   size_t passes_ = 0;
-  Point last_{-1, -1};
+  Point last_{-1, -1}, inHover_;       // where the pointer was, on the screen and on the child under it
   bool pointerCounts_ = true;          // not since a child was given the focus, until the mouse is used again
   Weak<UiObject> pressed_;             // by the key, while it lay under the pointer
   std::optional<uint32_t> restStart_;  // when the pointer came to rest on the child

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/rect.h"
 #include "base/weak.h"
 
 namespace vn {
@@ -57,6 +58,7 @@ class UiObject : public Watched {
   virtual int32_t GetY() const = 0;
   virtual int32_t GetWidth() const = 0;
   virtual int32_t GetHeight() const = 0;
+  Rect GetPlace() const { return Rect::at(GetX(), GetY(), GetWidth(), GetHeight()); }
   virtual int MoveTo(int32_t x, int32_t y) = 0;  // 0
   virtual void Show(bool visible) = 0;           // hiding gives up focus and pointer
   virtual bool IsVisible() const = 0;

@@ -26,7 +26,7 @@ struct TestObject : UiObject {
   void SetOpacity(uint8_t) override {}
   uint8_t GetOpacity() const override { return 255; }
 
-  bool HitTest(int32_t x, int32_t y) override { return place.contains(Point{x, y}); }
+  bool HitTest(int32_t x, int32_t y) override { return seen && place.contains(Point{x, y}); }
   void OnPointerMove(int32_t x, int32_t y) override { happen("move " + std::to_string(x) + " " + std::to_string(y)); }
   void OnPointerEnter() override { happen("enter"); }
   void OnPointerLeave() override { happen("leave"); }
@@ -54,7 +54,7 @@ struct TestObject : UiObject {
   TestLayer& layer;
   std::string label;
   Rect place;
-  bool visible = true;
+  bool visible = true, seen = true;  // `seen`: by the pointer, which may lie between its letters
   std::function<void()> then;
   int running = 0;  // depth of its handlers
 };
@@ -155,6 +155,24 @@ TEST_F(Container, FindsWhatComesUnderAPointerThatRests) {
   layer.heard();
   layer.frame();
   EXPECT_EQ(layer.heard(), "a enter\na move 3 4\n");
+}
+
+TEST_F(Container, FollowsWhatMovesUnderAPointerThatRests) {
+  addAll();
+  layer.move({3, 4}).frame();
+  layer.heard();
+  a.place = {-5, 0, 5, 10};
+  layer.frame();
+  EXPECT_EQ(layer.heard(), "a move 8 4\n");
+  a.place = {-10, 0, 0, 10}, b.place = {0, 0, 10, 10};
+  layer.frame();
+  EXPECT_EQ(layer.heard(), "a leave\nb enter\nb move 3 4\n");
+  b.seen = false;  // while it is pressed its picture is another one
+  layer.frame();
+  EXPECT_EQ(layer.heard(), "");
+  a.place = {0, 0, 10, 10};  // before it
+  EXPECT_EQ(layer.press().release().frame(), 1);
+  EXPECT_EQ(layer.heard(), "b leave\na enter\na move 3 4\na press\n");
 }
 
 TEST_F(Container, ShowsHelpWhileThePointerRests) {

@@ -43,7 +43,7 @@ void ButtonBase::OnPointerLeave() {
 }
 
 void ButtonBase::OnFocusGained(UiObject*, bool) {
-  const Rect place = Rect::at(GetX(), GetY(), GetWidth(), GetHeight());
+  const Rect place = GetPlace();
   const Point centre{clampTo32(place.left + place.width() / 2), clampTo32(place.top + place.height() / 2)};
   focusByKeys(*parent(), centre, [this] { hover(); });
 }

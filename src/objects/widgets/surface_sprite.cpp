@@ -53,7 +53,7 @@ int SurfaceSprite::ReloadImage(std::string_view name) {
 
 int SurfaceSprite::SetText(std::string_view label) {
   if (!label.data()) return 1;
-  const Rect bounds = Rect::at(GetX(), GetY(), GetWidth(), GetHeight());
+  const Rect bounds = GetPlace();
   return CreateTextButton({drawList(), GetPriority(), GetTag()}, label, font_.get(), bounds, frames_.disabled) == 0 ? 0
                                                                                                                     : 2;
 }

@@ -235,7 +235,7 @@ bool TextEntryBase::OnKey(const KeyBindingTable& bindings) {
 // --- Pointer and focus.
 
 bool TextEntryBase::HitTest(int32_t x, int32_t y) {
-  if (!Rect::at(GetX(), GetY(), GetWidth(), GetHeight()).contains(Point{x, y})) return false;
+  if (!GetPlace().contains(Point{x, y})) return false;
   constexpr int32_t kTextCursor = 4, kColumnCursor = 5;
   if (!parent()) return true;
   parent()->SetCursorKind(vertical_ ? kColumnCursor : kTextCursor);
