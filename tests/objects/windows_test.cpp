@@ -507,8 +507,10 @@ TEST_F(ChoiceTest, StandCloserWhereThereIsLittleRoom) {
     EXPECT_EQ(menu.hoveredPart(), i);
     Point place;
     ASSERT_TRUE(menu.GetItemPointerPos(i, place));
-    layer.move(place).frame();
-    EXPECT_EQ(menu.hoveredPart(), i);
+    for (const int32_t shaken : {0, -10, 10}) {  // by the hand that presses
+      layer.move(moved(place, {shaken, 0})).frame();
+      EXPECT_EQ(menu.hoveredPart(), i);
+    }
   }
 }
 

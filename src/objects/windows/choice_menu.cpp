@@ -339,9 +339,12 @@ int32_t ChoiceMenu::partUnder(int32_t x, int32_t y) const {
   return -1;
 }
 
-// At the end of the text, or at its begin where no background is seen.
+// At the end of the text, or at its begin where no background is seen, and so far inside that a hand which presses may
+// move the mouse.
 Point ChoiceMenu::pointerPlace(int32_t index) const {
-  const int32_t x = tint_ == 0 && alpha_ == 0 ? textArea_.left : cell_.width - textArea_.right - 1;
+  constexpr int32_t kInside = 20;
+  const int32_t right = cell_.width - textArea_.right - 1, inside = std::min(kInside, (right - textArea_.left) / 2);
+  const int32_t x = tint_ == 0 && alpha_ == 0 ? textArea_.left + inside : right - inside;
   return moved({x, rowTop(index)}, {0, std::min(cell_.height, step()) / 2});
 }
 
