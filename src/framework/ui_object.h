@@ -115,6 +115,7 @@ class UiObject : public Watched {
   virtual void OnPointerMove(int32_t, int32_t) {}  // while it lies over the object
   virtual void OnPointerEnter() {}
   virtual void OnPointerLeave() {}  // also for the focused child, when the pointer enters another one
+  virtual bool CanBePressed() const { return IsVisible(); }  // a menu without choices may still have the keys
   virtual bool OnPointerButtons(int32_t, int32_t, const MouseInput&) { return false; }  // in every frame
   // `previous` is the object itself when no other one could take the focus. `forward`: false when moving backwards.
   virtual void OnFocusGained(UiObject* /*previous*/, bool /*forward*/) {}

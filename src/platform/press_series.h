@@ -1,6 +1,6 @@
-// Presses that follow each other quickly or steadily at one place, or come from a held key, are meant for what stood
-// there at the first of them: nobody has seen yet what has come since. ScreenInput has the series of the game's
-// screens, the window that of its menu and dialogs, through which nobody clicks as steadily as through pages.
+// Presses that follow each other quickly at one place, or steadily through pages, or come from a held key, are meant
+// for what stood there at the first of them: nobody has seen yet what has come since. ScreenInput has the series of the
+// game's screens, the window that of its menu and dialogs, through which nobody clicks as steadily as through pages.
 #pragma once
 
 #include <cstdint>
@@ -14,19 +14,23 @@ class PressSeries {
   // Whether a press is the first of its series. It may have come a little before the last one was noted. Who has gone
   // to something has seen it, and so has who keeps his pace while it stands there.
   bool begins(uint32_t at, Point pointer) const {
-    constexpr uint32_t kToSee = 550, kPace = 100;  // milliseconds
-    const bool steadily = at - next_ + kPace < 2 * kPace && within(kToSee, at, didAt_);
+    constexpr uint32_t kToSee = 500, kPace = 100;  // milliseconds
+    const bool steadily = turnsPages_ && at - next_ + kPace < 2 * kPace && within(kToSee, at, didAt_);
     return !isQuick(at, pointer) && !(steadily && isThere(pointer));
   }
   // Who presses on and on sees in the end that nothing happens.
   bool isQuick(uint32_t at, Point pointer) const {
-    constexpr uint32_t kQuickly = 250, kThroughPages = 350, kInTheEnd = 2500;
+    constexpr uint32_t kQuickly = 250, kThroughPages = 333, kInTheEnd = 2500;
     const uint32_t pause = turnsPages_ ? kThroughPages : kQuickly;
     return (within(pause, at, last_) || within(pause, at, didAt_)) && within(kInTheEnd, at, didAt_) && isThere(pointer);
   }
-  void begin(uint32_t at) {
+
+  // What stands there now the player knows, or it comes unasked: then a press may be on its way that was meant for what
+  // stood there before.
+  void begin(uint32_t at, Point pointer) {
     turnsPages_ = false;
     didAt_ = at;
+    place_ = pointer;
   }
   void goOn(uint32_t at, Point pointer) {  // with each press
     next_ = isThere(pointer) ? at + (at - last_) : at;
@@ -41,13 +45,6 @@ class PressSeries {
   }
   bool turnsPages() const { return turnsPages_; }
 
-  // Something comes unasked: a press may be on its way that was meant for what stands there.
-  void meet(uint32_t at, Point pointer) {
-    if (!isQuick(at, pointer)) turnsPages_ = false;
-    didAt_ = at;
-    place_ = pointer;
-  }
-
  private:
   static constexpr Point kNowhere{-9999, -9999};
   static bool within(uint32_t time, uint32_t at, uint32_t since) {
@@ -59,7 +56,7 @@ class PressSeries {
   Point place_ = kNowhere;
   uint32_t last_ = 0, next_ = 0;  // the last press, and when another one comes if he keeps his pace
   bool turnsPages_ = false;       // one of these presses has
-  uint32_t didAt_ = 0;            // when anything has last come of them
+  uint32_t didAt_ = 0;            // when anything has last come of them, or by itself
 };
 
 }  // namespace vn

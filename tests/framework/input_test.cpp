@@ -60,18 +60,23 @@ TEST(PressSeries, LastsWhileThePressesAreQuickAndAtOnePlace) {
   EXPECT_TRUE(presses.begins(1100, kHere));
 }
 
-TEST(PressSeries, LastsWhileThePressesKeepTheirPace) {
+TEST(PressSeries, LastsWhilePagesAreTurnedSteadily) {
   constexpr Point kHere{100, 100}, kThere{140, 100};
-  PressSeries presses;
-  for (const uint32_t at : {1000, 1460}) presses.begin(at), presses.goOn(at, kHere);
-  EXPECT_TRUE(presses.begins(1810, kHere));
-  EXPECT_FALSE(presses.begins(1870, kHere));
-  EXPECT_FALSE(presses.begins(1980, kHere));
-  EXPECT_TRUE(presses.begins(1920, kThere));
-  presses.goOn(1920, kHere);
-  EXPECT_TRUE(presses.begins(2380, kHere)) << "nothing has come of the last one: he has seen that";
-  presses.goOn(2380, kThere);
-  EXPECT_TRUE(presses.begins(2840, kThere)) << "he has moved meanwhile";
+  for (const bool turns : {true, false}) {
+    PressSeries presses;
+    for (const uint32_t at : {1000, 1460}) {
+      presses.begin(at, kHere), presses.goOn(at, kHere);
+      if (turns) presses.turnPage(at);
+    }
+    EXPECT_TRUE(presses.begins(1815, kHere));
+    EXPECT_EQ(presses.begins(1870, kHere), !turns) << "who works a menu that he knows may do so steadily";
+    EXPECT_EQ(presses.begins(1950, kHere), !turns);
+    EXPECT_TRUE(presses.begins(1920, kThere));
+    presses.goOn(1920, kHere);
+    EXPECT_TRUE(presses.begins(2380, kHere)) << "nothing has come of the last one: he has seen that";
+    presses.goOn(2380, kThere);
+    EXPECT_TRUE(presses.begins(2840, kThere)) << "he has moved meanwhile";
+  }
 }
 
 TEST_F(Input, SeesAKeyOfAnyLengthAsPressedForOneFrame) {

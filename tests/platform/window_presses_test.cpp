@@ -7,7 +7,7 @@
 namespace vn {
 namespace {
 
-enum Happens { kClick, kReturn, kHeldReturn, kOtherKey, kDialogComes, kDialogGoes, kMenuComesOrGoes };
+enum Happens { kClick, kReturn, kHeldReturn, kOtherKey, kDialogComes, kDialogLeads, kDialogGoes, kMenuComesOrGoes };
 
 struct Step {
   uint32_t at;
@@ -24,6 +24,11 @@ TEST(WindowPresses, AreMeantForWhatThePlayerHasSeen) {
        {{0, kClick}, {10, kMenuComesOrGoes}, {40, kDialogComes, kYes, kButton}, {200, kClick, kNo, kButton}}},
       {"nor one on the cross in the desktop's frame, of which the window hears the second half only",
        {{0, kDialogComes, kYes, kButton}, {200, kClick, kNo, kButton + 5}, {600, kClick, kYes, kButton}}},
+      {"also when it is a slow one",
+       {{0, kDialogLeads, kYes, kButton}, {490, kClick, kNo, kButton}, {990, kClick, kYes, kButton}}},
+      {"but keys answer sooner", {{0, kDialogLeads, kYes, kButton}, {260, kReturn, kYes, kButton}}},
+      {"and who has gone elsewhere", {{0, kDialogLeads, kYes, kButton}, {200, kClick, kYes, kText}}},
+      {"or has opened it by a key", {{0, kOtherKey}, {50, kDialogLeads, kYes, kButton}, {100, kClick, kYes, kButton}}},
       {"who clicks on and on through pages answers nothing",
        {{0, kClick}, {50, kDialogComes}, {200, kClick, kNo}, {400, kClick, kNo}, {600, kClick, kNo}}},
       {"who goes to the button has seen it", {{0, kClick}, {50, kDialogComes}, {200, kClick, kYes, kButton}}},
@@ -70,15 +75,20 @@ TEST(WindowPresses, AreMeantForWhatThePlayerHasSeen) {
       const Point pointer{x, 0};
       switch (what) {
         case kClick:
+          EXPECT_EQ(presses.isMeant(WindowPresses::kClick, at, pointer), meant);
+          break;
         case kReturn:
+          EXPECT_EQ(presses.isMeant(WindowPresses::kKey, at, pointer), meant);
+          break;
         case kHeldReturn:
-          EXPECT_EQ(presses.isMeant(at, pointer, what == kHeldReturn), meant);
+          EXPECT_EQ(presses.isMeant(WindowPresses::kHeldKey, at, pointer), meant);
           break;
         case kOtherKey:
           presses.pressOtherKey(at);
           break;
         case kDialogComes:
-          presses.showDialog(at, pointer);
+        case kDialogLeads:
+          presses.showDialog(at, pointer, what == kDialogLeads);
           break;
         case kDialogGoes:
         case kMenuComesOrGoes:

@@ -466,6 +466,7 @@ TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
   const std::string byKey = page + "while IsCancelPressed() == 0 { frame() }\n" + question;
   const std::string twice = behind + "\n" + question, between = behind + "\n" + page + "retNvsExp = 5";
   const std::string later = page + "local until = GetTime() + 1000\nwhile GetTime() < until { frame() }\n" + question;
+  const std::string soon = page + "local until = GetTime() + 250\nwhile GetTime() < until { frame() }\n" + question;
   std::string manyPages;
   for (int i = 0; i < 10; ++i) manyPages += page;
   manyPages += "retNvsExp = ask()";
@@ -488,6 +489,7 @@ TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
       {between, {{0, kReturn}, {450, kReturn}, {900, kReturn}}, 5},
       {byKey, {{0, kReturn}, {100, kEscape}, {200, kReturn}}, 1},
       {later, {{0, kClick}, {1330, kClick}}, 1},
+      {soon, {{0, kClick}, {420, kClick}}, -1},
       {manyPages, steady, -9},
       {threePages, {{0, kClick}, {420, kClick}, {800, kClick}, {1250, kClick}}, -9},  // he keeps his pace
       {threePages, {{0, kClick}, {420, kClick}, {800, kClick}, {1250, kClick}, {1650, kClick}}, 0},
@@ -495,6 +497,7 @@ TEST_F(BehindAPage, NothingIsAnsweredByMistake) {
       {threeBehind, {{0, kReturn}, {500, kReturn}, {1000, kReturn}, {1500, kReturn}}, -1},
       {choice, {{0, kReturn}, {200, kReturn}}, -9},
       {choice, {{0, kClick}, {200, kClick}, {400, kClick}, {550, kClick}, {700, kClick}}, -9},
+      {choice, steady, 0},                         // he sees in the end that nothing happens
       {choice, {{0, kClick}, {1000, kClick}}, 0},  // the mouse has not moved
       {choice, {{0, kReturn}, {1000, kReturn}}, 0},
       {choice, {{0, kHeld}}, -9},

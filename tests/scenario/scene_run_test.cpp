@@ -103,6 +103,57 @@ TEST(SceneRun, SkipsToTheNextChoice) {
   EXPECT_GT(game.time(), 3000u);
 }
 
+// However long the pages have turned by themselves; and buttons that have come meanwhile answer.
+TEST(SceneRun, ClicksCountWhilePagesTurnByThemselves) {
+  std::string pages;
+  for (int i = 0; i < 300; ++i) pages += std::to_string(i) + "\n\n" + (i ? "" : "[script call \"BUTTON\"]\n");
+  for (const bool onButton : {false, true}) {
+    SceneReader game;
+    game.settings.config.unreadAtOnce = 1;
+    game.add("BUTTON", R"(
+      SetControlCanvas(GetScreenImage())
+      local button = CreatePushButton(0, 0, 90, 40, 0, -1, -1, 0)
+      SetControlId(button, 70)
+      AddControl(button, 0))");
+    game.scene("A", pages);
+    game.at(300, [&] { game.click(); });
+    game.at(700, [&] { game.tap(SceneReader::kSkipKey); });
+    if (onButton) game.at(1500, [&] { game.move({20, 20}); });
+    game.at(2000, [&] { game.click(); });
+    game.at(2016, [&] {
+      const UiObject* button = game.game->controls.findChild([](const UiObject& each) { return each.GetId() == 70; });
+      EXPECT_TRUE(game.game->controls.IsMeantFor(*button));
+      EXPECT_EQ(game.game->scene->state.run.skipToChoice, onButton);
+      game.stop.Quit();
+    });
+    game.read("A");
+  }
+}
+
+// It is the second half of the one that has begun the scene.
+TEST(SceneRun, ADoubleClickOnTheTitleTurnsNoPage) {
+  SceneReader game;
+  game.settings.config.unreadAtOnce = 1;
+  game.scene("A", kThreePages).add("MAIN", game.variables + R"(
+    local screen = CreateOverlayCanvas(1280, 720, 32, 2)
+    SetScreenImage(screen)
+    SetControlCanvas(screen)
+    local begin = CreatePushButton(600, 280, 90, 40, 0, -1, -1, 0)
+    SetControlId(begin, 70)
+    AddControl(begin, -1)
+    while GetControlEvent() != 70 {
+      yield
+      ProcessControlInput()
+    }
+    RemoveAllControls()
+    NvsStartFrame(0, 0, 0)
+    NvsRunScript(0, "A"))");
+  for (const uint32_t time : {1000, 1150, 1300}) game.at(time, [&] { game.click(); });
+  game.at(1450, [&] { game.stop.Quit(); });
+  game.play();
+  EXPECT_EQ(game.pages(), "あいうえおかきくけこ\nさしすせそ\n") << "but who clicks on and on turns pages" << game.log;
+}
+
 TEST(SceneRun, SkipsWhatWasReadBefore) {
   SceneReader game;
   game.settings.config.skipRead = 1;

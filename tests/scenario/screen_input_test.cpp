@@ -234,6 +234,42 @@ TEST_F(ScreenInputTest, ButtonsBehindAPageAreAnsweredWhenTheyWereSeen) {
   }
 }
 
+// Two buttons take turns at one place, as a switch does, and who knows it presses steadily.
+TEST_F(ScreenInputTest, SwitchesAnswerEachPress) {
+  UiObject* button = add({0, 0}, 7);
+  frames(20);
+  move({10, 10});
+  for (int i = 0; i < 8; ++i) {
+    put(WindowEvent::kButtonDown, 0, {10, 10}), frame();
+    put(WindowEvent::kButtonUp, 0, {10, 10}), frame();
+    game.game->widgets.DeleteObject(button);
+    button = add({0, 0}, 8 + i);
+    frames(21);
+  }
+  EXPECT_EQ(takeUsed(), (Used{7, 8, 9, 10, 11, 12, 13, 14}));
+}
+
+// As any key but those that press: with it he has asked for what comes.
+TEST_F(ScreenInputTest, TheRightButtonBeginsAnew) {
+  add({0, 0}, 7);
+  frames(20);
+  move({10, 10});
+  for (const bool right : {false, true}) {
+    frames(40);
+    put(WindowEvent::kButtonDown, 0, {10, 10}), frame();
+    put(WindowEvent::kButtonUp, 0, {10, 10}), frame();
+    takeUsed();
+    game.game->widgets.DeleteObjectsByTag(0, false);
+    if (right) put(WindowEvent::kButtonDown, 1, {10, 10}), put(WindowEvent::kButtonUp, 1, {10, 10}), frame();
+    UiObject* const next = add({0, 0}, 8 + right);
+    frames(3);
+    put(WindowEvent::kButtonDown, 0, {10, 10}), frame();
+    put(WindowEvent::kButtonUp, 0, {10, 10}), frame();
+    EXPECT_EQ(takeUsed(), right ? Used{9} : Used{}) << right;
+    next->Show(false);
+  }
+}
+
 // Also when it was there before, or stands where another one was.
 TEST_F(ScreenInputTest, ButtonsThatAreShownAgainAreNew) {
   UiObject* const button = add({0, 0}, 7);

@@ -31,6 +31,7 @@ class HotSpot : public UnseenControl {
   bool HitTest(int32_t x, int32_t y) override;
   void OnPointerMove(int32_t x, int32_t y) override;
   void OnPointerLeave() override;
+  bool CanBePressed() const override { return clickable; }
   bool OnPointerButtons(int32_t x, int32_t y, const MouseInput& mouse) override;
   void OnFocusGained(UiObject* previous, bool forward) override;
   void OnFocusLost(UiObject* next) override;

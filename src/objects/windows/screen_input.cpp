@@ -11,19 +11,10 @@
 
 namespace vn {
 
-namespace {
-
-Rect placeOf(const UiObject& control) {
-  return Rect::at(control.GetX(), control.GetY(), control.GetWidth(), control.GetHeight());
-}
-
-}  // namespace
-
 ScreenInput::ScreenInput(ControlLayer& controls, InputManager& input, const GamePointer& pointer,
                          std::function<bool(const DrawStage*)> isShown)
     : messages(controls, std::move(isShown)), controls_(controls), input_(input), pointer_(pointer) {
-  // A menu without choices may still have the keys.
-  controls.isMeantFor = [this](const UiObject& control) { return !control.IsVisible() || isKnown(control); };
+  controls.isMeantFor = [this](const UiObject& control) { return !control.CanBePressed() || isKnown(control); };
   input.onUpdate = [this] { look(); };
 }
 
@@ -33,23 +24,38 @@ ScreenInput::~ScreenInput() { input_.onUpdate = nullptr; }  // the devices last 
 
 bool ScreenInput::Control::is(const UiObject& control) const {
   return choices == control.GetChoiceTime() &&
-         (object == &control || (id == control.GetId() && place == placeOf(control)));
+         (object == &control || (id == control.GetId() && place == control.GetPlace()));
 }
 
 bool ScreenInput::isKnown(const UiObject& control) const {
   return std::ranges::any_of(known_, [&](const Control& each) { return each.is(control); });
 }
 
-// With a key that neither decides nor turns pages.
+// What the player does next is meant for what stands there now.
+void ScreenInput::begin() {
+  presses_.begin(now(), pointer_.hand());
+  screen_ = controls_.savedCount();
+  known_.clear();
+  for (UiObject* control : controls_.children()) {
+    if (control->IsVisible())
+      known_.push_back({control, control->GetId(), control->GetChoiceTime(), control->GetPlace()});
+  }
+}
+
+// With a key or button that neither presses anything nor turns pages.
 bool ScreenInput::asksByKey() const {
   const KeyBindingTable& keys = *controls_.GetKeyBindings();
-  return !keys.IsTriggered(kActionDecide) && !keys.IsTriggered(kActionNextPage) && input_.keyboard.FirstPressed() >= 0;
+  return !keys.IsTriggered(kActionDecide) && !keys.IsTriggered(kActionNextPage) &&
+         (input_.keyboard.FirstPressed() >= 0 || input_.joystick.FirstPressed() >= 0 ||
+          input_.mouse.FirstPressed() > MouseInput::kLeft);
 }
 
 void ScreenInput::ChangeScreen() { screen_.reset(); }
 
 void ScreenInput::ComeUnasked() {
-  if (!asksByKey()) presses_.meet(now(), pointer_.hand());
+  if (asksByKey()) return;
+  const bool turns = presses_.turnsPages() && presses_.isQuick(now(), pointer_.hand());
+  turns ? presses_.turnPage(now()) : begin();
 }
 
 // At what was pressed, before anybody else does. It may have come at any time since the last frame, which is long ago
@@ -62,22 +68,12 @@ void ScreenInput::look() {
       !keys.IsTriggered(kActionNextPage))
     return;
   waited_ = messages.waiting();
-  const bool quick = presses_.isQuick(since, pointer_.hand());
   const bool first = !keys.IsRepeated(kActionDecide) && presses_.begins(since, pointer_.hand());
   presses_.goOn(now(), pointer_.hand());
-  const bool sameScreen = std::exchange(screen_, controls_.savedCount()) == controls_.savedCount();
-  if (!sameScreen) known_.clear();
-  if (!first) {
-    // The second half of a double click that has opened or closed a screen; but who turns pages goes on with that.
-    if (quick && !sameScreen && !presses_.turnsPages()) input_.ForgetPresses();
-    return;
-  }
-  presses_.begin(now());
-  known_.clear();
-  for (UiObject* control : controls_.children()) {
-    if (control->IsVisible())
-      known_.push_back({control, control->GetId(), control->GetChoiceTime(), placeOf(*control)});
-  }
+  if (first) return begin();
+  // The second half of a double click that has opened or closed a screen; but who turns pages goes on with that.
+  const bool changed = std::exchange(screen_, controls_.savedCount()) != controls_.savedCount();
+  if (changed && !presses_.turnsPages()) input_.ForgetPresses();
 }
 
 // --- Who gets it.

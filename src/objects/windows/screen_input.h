@@ -9,8 +9,9 @@
 // The key that decides presses the control under the pointer, but not where it turns a page. What a page, a wait or a
 // question has had is gone for the script that follows.
 //
-// Presses that follow each other quickly or steadily at one place, or come from a held key, are meant for what stood
-// there at the first of them: controls that have come since take them, and do nothing. Game owns the one.
+// Presses that follow each other quickly at one place, or steadily through pages, or come from a held key, are meant
+// for what stood there at the first of them: controls that have come since take them, and do nothing. Game owns the
+// one.
 #pragma once
 
 #include <functional>
@@ -79,6 +80,7 @@ class ScreenInput {
     bool is(const UiObject& control) const;
   };
   void look();
+  void begin();
   bool asksByKey() const;
   bool isKnown(const UiObject& control) const;
   int32_t process(bool turnsPage);

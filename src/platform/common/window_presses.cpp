@@ -7,19 +7,24 @@ void WindowPresses::change() {
   newDialog_.reset();
 }
 
-// A press may be on its way that was meant for what stood there, or for the cross in the desktop's frame. That the
-// pointer lies on a button may be the dialog's own doing. But who has just pressed another key has asked for it.
-void WindowPresses::showDialog(uint32_t at, Point pointer) {
+// A press may be on its way that was meant for what stood there, or for the cross in the desktop's frame. But who has
+// just pressed another key has asked for it.
+void WindowPresses::showDialog(uint32_t at, Point pointer, bool led) {
   changed_ = true;
   newDialog_ = at;
-  if (!otherKeys_.isQuick(at, {})) presses_.meet(at, pointer);
+  led_.reset();
+  if (otherKeys_.isQuick(at, {})) return;
+  presses_.begin(at, pointer);
+  if (led) led_.emplace(at, pointer);
 }
 
-bool WindowPresses::isMeant(uint32_t at, Point pointer, bool held) {
+bool WindowPresses::isMeant(Press press, uint32_t at, Point pointer) {
   constexpr uint32_t kLongestStep = 60'000;                         // milliseconds
+  constexpr uint32_t kDoubleClick = 500;                            // the longest one of any desktop
   if (newDialog_ && *newDialog_ - at < kLongestStep) return false;  // while the program was busy
-  if (!held && !presses_.isQuick(at, pointer)) {
-    presses_.begin(at);
+  const bool second = press == kClick && led_ && at - led_->first < kDoubleClick && isSamePlace(pointer, led_->second);
+  if (press != kHeldKey && !second && !presses_.isQuick(at, pointer)) {
+    presses_.begin(at, pointer);
     changed_ = false;
   }
   // Who presses on and on answers no new dialog, but gets through to what he knows.
@@ -28,7 +33,7 @@ bool WindowPresses::isMeant(uint32_t at, Point pointer, bool held) {
 }
 
 void WindowPresses::pressOtherKey(uint32_t at) {
-  otherKeys_.meet(at, {});
+  otherKeys_.begin(at, {});
   presses_.end();
 }
 

@@ -61,7 +61,7 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
     led = {static_cast<int32_t>(place.x), static_cast<int32_t>(place.y)};
     SDL_WarpMouseInWindow(screen_->window(), led->x, led->y);
   }
-  window_.modalShown();
+  window_.modalShown(led.has_value());
   while (!answered()) {
     // Only here, since it forgets texts that have come and wait for their turn.
     if (!ui_.wantsText() && SDL_IsTextInputActive()) SDL_StopTextInput();
@@ -76,7 +76,7 @@ std::optional<int32_t> Dialog::run(const std::function<void(Controls&)>& draw) {
   // The next press is not for what lies below the button, where the player has not gone himself.
   if (led && !own_ && SDL_GetMouseFocus() == screen_->window() && isSamePlace(mouse(), *led)) {
     SDL_WarpMouseInWindow(screen_->window(), before.x, before.y);
-    window_.modalShown();
+    window_.modalShown(true);
   }
   return cancelled_ ? std::nullopt : controls_.result();
 }

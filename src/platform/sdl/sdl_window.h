@@ -91,7 +91,7 @@ class SdlWindow final : public Window {
   bool sessionEnded() const { return sessionEnded_; }
   void beginModal(Modal& modal);
   void endModal(Modal& modal);
-  void modalShown();
+  void modalShown(bool ledPointer);
   void redraw() { stale_ = true; }
   std::function<bool()> closing;  // as Dialogs::setClosing
   void askToClose();              // when the player wants it: an open dialog looks after each pump

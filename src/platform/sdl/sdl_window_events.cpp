@@ -183,13 +183,14 @@ bool SdlWindow::isMeant(const SDL_Event& event) {
     presses_.pressOtherKey(event.key.timestamp);
     return true;
   }
-  const Point pointer = key ? mouseInWindow() : Point{event.button.x, event.button.y};
-  return presses_.isMeant(event.common.timestamp, pointer, key && event.key.repeat != 0);
+  const uint32_t at = event.common.timestamp;
+  if (!key) return presses_.isMeant(WindowPresses::kClick, at, {event.button.x, event.button.y});
+  return presses_.isMeant(event.key.repeat ? WindowPresses::kHeldKey : WindowPresses::kKey, at, mouseInWindow());
 }
 
-void SdlWindow::modalShown() {
+void SdlWindow::modalShown(bool ledPointer) {
   SDL_PumpEvents();  // what was pressed until now gets its time
-  presses_.showDialog(SDL_GetTicks(), mouseInWindow());
+  presses_.showDialog(SDL_GetTicks(), mouseInWindow(), ledPointer);
 }
 
 void SdlWindow::dispatch(const SDL_Event& event) {

@@ -310,7 +310,6 @@ int MessageBoxWindow::ShowModal(const Question& question) {
   DrawStage* stage = question.stage ? question.stage : ResolveStage(game_.display.GetScreenImage());
   if (!stage || !stage->secondList()) return kNoScreen;
   const SavedControls before(game_);
-  game_.screenInput.ChangeScreen();
   game_.screenInput.ComeUnasked();
   Box box(game_);
   box.list = stage->secondList();
