@@ -422,14 +422,23 @@ TEST(SceneSources, PicturesWithoutTheirPlaceAreTold) {
   make("PLACED.YMG", 300, {490, 120});
   make("WIDE.YMG", 1280, {});
   make("LOST.YMG", 300, {});
-  ScriptProject project;
-  project.add("MAIN", "m", "");
-  makeScene(project, "A",
-            "[SpCfade 0, \"PLACED.YMG\", 1]\n[SpCfade 0, \"WIDE.YMG\", 1]\n[SetSprite 0, \"LOST.YMG\"]\n"
-            "[SetSprite 0, \"LOST.YMG\", 0]\n[MoveSprite 0, 500, 300]\n[SpCfade 0, \"LOST.YMG\", 1]");
-  EXPECT_EQ(missing(project.takeMentions(), {.folder = folder.path()}),
-            std::vector<std::string>({"A:6: nobody stands there: LOST.YMG has no place of its own, which gamekit "
-                                      "picture gives it with --offset=X,Y"}));
+  const std::pair<const char*, int> toldLines[] = {
+      {"[SpCfade 0, \"PLACED.YMG\", 1]\n[SpCfade 0, \"WIDE.YMG\", 1]\n[SetSprite 0, \"LOST.YMG\"]\n"
+       "[SetSprite 0, \"LOST.YMG\", 0]\n[MoveSprite 0, 500, 300]\n[SpCfade 0, \"LOST.YMG\", 1]",
+       6},
+      {"[SpCfade 1, \"LOST.YMG\"]\n[SetSprite 1, \"LOST.YMG\"]", 2},
+      {"[SetSprite 1, \"LOST.YMG\"]\n[MoveSprite 1, 500, 300]", 0}};
+  for (const auto& [source, line] : toldLines) {
+    ScriptProject project;
+    project.add("MAIN", "m", "");
+    makeScene(project, "A", source);
+    std::vector<std::string> lines;
+    if (line > 0)
+      lines = {"A:" + std::to_string(line) +
+               ": nobody stands there: LOST.YMG has no place of its own, which gamekit picture gives it with "
+               "--offset=X,Y"};
+    EXPECT_EQ(missing(project.takeMentions(), {.folder = folder.path()}), lines) << source;
+  }
 }
 
 // With one `speaker` the game plays only voices that have one.

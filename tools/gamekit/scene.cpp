@@ -31,6 +31,8 @@ enum Operation : uint32_t {
   kEndPage = sceneOperation("EndPage"),
   kWaitChoice = sceneOperation("WaitChoice"),
   kSetSpeaker = sceneOperation("SetSpeaker"),
+  kSetSprite = sceneOperation("SetSprite"),
+  kSpriteCross = sceneOperation("SpriteCross"),
   kMarkChoice = sceneOperation("MarkChoice"),
   kTextWaitMark = sceneOperation("TextWaitMark"),
   kInsertText = sceneOperation("InsertText"),
@@ -718,7 +720,7 @@ class SceneMaker : SceneCode {
                                 : operation == kReturn                             ? ""
                                                                                    : ownName();
       project_.mention(what, words[i], scene);
-      if (what == "picture" && isPlaced(use, words)) project_.mention(kPlaced, words[i]);
+      if (what == "picture" && isPlaced(operation, use, words)) project_.mention(kPlaced, words[i]);
       if (what == "voice" && value.kind == Expression::kText) checkVoice(value.text);
       const size_t longest = longestText(operation, what);
       if (value.kind == Expression::kText && gameText(place_, value.text).size() > longest)
@@ -727,12 +729,17 @@ class SceneMaker : SceneCode {
     }
   }
 
-  // To the left or to the right. Whatever stands in the middle may have its place from a [MoveSprite] behind it.
-  bool isPlaced(const CommandUse& use, const std::vector<Expression>& words) const {
-    const auto place =
-        static_cast<size_t>(std::ranges::find(use.words, "place", &CommandWord::name) - use.words.begin());
-    return place < words.size() && !isLeftOut(words[place]) &&
-           static_cast<int32_t>(constantNumber(words[place], project_.names()).value_or(0)) > 0;
+  // To the left or to the right. Whatever stands in the middle, or where a command puts it that names no place, may
+  // have its own from a [MoveSprite] behind it.
+  bool isPlaced(uint32_t operation, const CommandUse& use, const std::vector<Expression>& words) const {
+    const auto number = [&](std::string_view name) {
+      const auto word = static_cast<size_t>(std::ranges::find(use.words, name, &CommandWord::name) - use.words.begin());
+      if (word >= words.size() || isLeftOut(words[word])) return 0;
+      return static_cast<int32_t>(constantNumber(words[word], project_.names()).value_or(0));
+    };
+    const int32_t place = number("place");
+    const bool byPerson = place < 0 && (operation == kSetSprite || operation == kSpriteCross);
+    return place > 0 || (byPerson && number("person") > 0 && text_.find("[MoveSprite", lineAt_) == text_.npos);
   }
 
   void checkVoice(const std::string& name) const {
