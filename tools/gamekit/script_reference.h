@@ -57,7 +57,8 @@ Messages and choices. message("...") is what SetMessageText takes, choices("..."
 
   【山田】 or 【山田|YMD】   who speaks; what follows "|" is the script's business, up to 15 bytes
   {hero}                     a text of the game; a number must be made one, as FormatText does. Signs in it act, too:
-                             FormatText(typed, "<\"%s\">", hero) makes a {typed} that shows what the player has typed
+                             FormatText(typed, "<\"%s\">", hero) makes a {typed} that shows what the player has typed.
+                             Between 【 and 】 stands {hero} itself, whose signs are shown there
   $                          waits for the player; as the last sign, too, or the message is complete at once
   &                          begins a new page, without the name
   \n                         ends the line, which it also does where it is full
