@@ -179,8 +179,8 @@ TEST_F(SceneRestoreTest, AnAnimationStaysAsItHasEnded) {
     game.read("A");
     return picture;
   };
-  for (const std::string then :
-       {"", "[BgZoomNow 2, 500, 300]", "[BgZoom 2, 500, 300, 300]", "[BgOverlay]", "[BgOverlay][BgOverlayOff]"}) {
+  for (const std::string then : {"", "[BgAnimeStep]", "[BgZoomNow 2, 500, 300]", "[BgZoom 2, 500, 300, 300]",
+                                 "[BgOverlay]", "[BgOverlay][BgOverlayOff]"}) {
     constexpr uint32_t kNever = 2000, kOnTheWay = 100, kBeforeTheWait = 40;
     const std::vector<uint32_t> waited = seen(then, kNever);
     EXPECT_NE(waited[0], 0u) << then;

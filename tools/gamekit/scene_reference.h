@@ -141,9 +141,9 @@ Backgrounds
       `keep` 1 when that page changes
   WaitBgEffect(page, skip), StopBgEffect(page): of what has an end; StopEffectSlot ends the others
   BgAnime("animation", group, page): in place of the picture, as "ANIME/SEA.YND" (gamekit help effects), which
-      BgAnimeStep(page) starts. BgAnimeHold(page) lets it leave its loop, BgAnimeStop(page) or a new
-      picture takes it away. WaitBgAnime(page): until it loops, WaitBgAnimeSkip(page, skip): until its end, or without
-      `skip` until it loops. BgMovie("movie", value, page): needs a plug-in
+      BgAnimeStep(page) starts; to play again it needs another BgAnime. BgAnimeHold(page) lets it leave its loop,
+      BgAnimeStop(page) or a new picture takes it away. WaitBgAnime(page): until it loops, WaitBgAnimeSkip(page, skip):
+      until its end, or without `skip` until it loops. BgMovie("movie", value, page): needs a plug-in
 People
   SpCfade(person, "picture", place=-1, time=300, depth, page, group): fades in, out with "", or into the new picture
   SetSprite(person, "picture", place=-1, 0, depth, group): at once. SpriteCross(person, "picture", place=-1, time=300,

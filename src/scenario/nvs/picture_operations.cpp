@@ -142,7 +142,13 @@ void BgCross(Scene& s, const Args& a) {
 void BgAnime(Scene& s, const Args& a) { s.layers.StartBgAnime(a.text(0), a.number(1), 0, a.byte(2)); }
 void BgMovie(Scene& s, const Args& a) { s.layers.StartBgMovie(a.text(0), a.byte(1), a.flag(2)); }
 void BgAnimeStop(Scene& s, const Args& a) { s.layers.StartBgAnime({}, 0, 0, a.byte(0)); }
-void BgAnimeStep(Scene& s, const Args& a) { s.layers.BgAnimeControl(a.byte(0), BgAnimeEffect::kPlay); }
+void BgAnimeStep(Scene& s, const Args& a) {
+  s.transitions.FinishScreenTransition();
+  const BackgroundRecord& own = s.layers.record(a.byte(0));
+  const bool isMovie = own.animationGroup == -1;
+  if (own.animationPlays && !isMovie) return;  // it has the picture's place already, also when it has ended
+  s.layers.BgAnimeControl(a.byte(0), BgAnimeEffect::kPlay);
+}
 void BgAnimeHold(Scene& s, const Args& a) { s.layers.BgAnimeControl(a.byte(0), BgAnimeEffect::kLeaveLoop); }
 int WaitBgAnime(Scene& s, const Args& a) { return unlessUnwinding(s.layers.WaitBgAnime(a.byte(0))); }
 int WaitBgAnimeSkip(Scene& s, const Args& a) {
