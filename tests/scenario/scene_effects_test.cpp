@@ -379,6 +379,7 @@ TEST_F(SceneEffectsTest, AnimationsTakeTheBackgroundsPlace) {
   set += std::string("\0\0\0\0\x64\0\0\0\0\0\0\0\0\0\0\0", 16) + std::string("\x01\0\0\0\x02\0a\0\0\0\0\0", 12);
   make("ANIME/SEA.YND", set);
   EXPECT_EQ(layers.StartBgAnime("ANIME\\LAND.YND", 0, 0, 0), 1);
+  EXPECT_EQ(layers.record(0).animationGroup, 0);  // -1 is a movie
   EXPECT_EQ(layers.StartBgAnime("ANIME\\SEA.YND", -5, 7, 0), 0);
   EXPECT_EQ(talk.take(), "bg_anime @ 'ANIME' 0 7\n");
   EXPECT_EQ(layers.BgAnimeControl(0, 7), 1);

@@ -315,15 +315,13 @@ int SceneLayers::StartBgAnime(std::string_view name, int32_t group, int32_t fram
   stopAnimation(name, page);
   if (name.empty()) return 0;
   group = std::max(group, 0);
+  own.animationGroup = group;  // also of one that is missing now: a save has its name
+  own.animationFrame = frame;
   auto data = std::make_shared<ImageSetData>();
   if (data->Load(scene_.game.files, name) != 0) return 1;
-  if (scene_.effects.StartEffect(background(page).animation, "bg_anime", page,
-                                 {data.get(), "ANIME", group, frame, 0, 0}, data)) {
-    return 2;
-  }
-  own.animationGroup = group;
-  own.animationFrame = frame;
-  return 0;
+  const int code = scene_.effects.StartEffect(background(page).animation, "bg_anime", page,
+                                              {data.get(), "ANIME", group, frame, 0, 0}, data);
+  return code ? 2 : 0;
 }
 
 void SceneLayers::copyAnimation() {
