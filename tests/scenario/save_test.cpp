@@ -337,6 +337,23 @@ TEST_F(UpdateTest, PagesStayInTheirPart) {
   for (const auto& [after, pages] : updates) EXPECT_EQ(pagesAfter(before, "甲", {{"A", after}}), pages) << after;
 }
 
+// A called part may jump back to the story's begin, as a "game over" does: what it leads to returns nowhere.
+TEST_F(UpdateTest, TheStoryEndsWhereItDid) {
+  const std::string dies = "\n? 甲 -> a\n? 乙 -> b\n*b\n[Call _, \"OVER\"]\n*a\n", over = "[Jump _, \"A\"]",
+                    begin = "朝。" + dies, bridge = "橋。\n\n", home = "家。" + dies + "夜。\n\n[Return]";
+  const auto go = [](const std::string& name) { return "[Jump _, \"" + name + "\"]\n"; };
+  const Scenes before = {{"A", begin + go("B")}, {"B", bridge + go("C")}, {"C", home}, {"OVER", over}};
+  const Scenes updates[] = {
+      {{"A", begin + go("D")}, {"D", bridge + go("E")}, {"E", home}, {"OVER", over}},
+      {{"A", begin + go("B")}, {"B", bridge + home}, {"OVER", over}},
+      {{"A", "序。\n\n" + go("B")}, {"B", begin + go("C")}, {"C", bridge + go("D")}, {"D", home}, {"OVER", over}},
+  };
+  for (const Scenes& after : updates) {
+    EXPECT_EQ(pagesAfter(before, "橋。", after), "橋。 家。 夜。 ") << after.size();
+    EXPECT_EQ(pagesAfter(before, "家。", after), "家。 夜。 ") << after.size();
+  }
+}
+
 // A page that was already built around a call is built again without its pages.
 TEST_F(UpdateTest, APageBehindACallIsReadAgain) {
   const Scenes before = {{"A", "一[Call \"\", \"B\"]二\n\n三"}, {"B", "甲\n\n[Return]"}};

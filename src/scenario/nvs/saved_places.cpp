@@ -82,13 +82,14 @@ std::optional<Story::Place> TobFile::Saved::findInRead(Surroundings read, Story:
   return call ? call : story().Find(read, near);
 }
 
-// What stands in a called part now, and did not before, returns to its old part, behind the call that is there now.
+// What stands in a called part now, and did not before, returns to its old part, behind the call that is there now. It
+// is not called when jumps lead there as well.
 void TobFile::Saved::addNewCall(std::vector<Stop>& stops) {
   const auto [place, i] = stops.back();
   if (!i || isInOldPart(frames_[*i], place.at)) return;
   const std::optional<Story::Place> call = story().FindCall(frames_[*i].steps, {oldPlace(*i)}, place.at);
-  if (call && (isInOldPart(frames_[*i], call->at) || story().isOnlyCalled(place.at)))
-    stops.push_back({*call, std::nullopt});
+  const bool returns = call && isInOldPart(frames_[*i], call->at) && !story().jumpsLead(call->at, place.at);
+  if (returns) stops.push_back({*call, std::nullopt});
 }
 
 // Where the story stands today, and before that the calls to which it returns, the latest one first.

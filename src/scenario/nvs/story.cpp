@@ -228,12 +228,7 @@ std::vector<size_t> Story::callsOf(size_t called) const {
   return calls;
 }
 
-bool Story::isOnlyCalled(size_t place) const {
-  return std::ranges::all_of(partsTo(place), [&](size_t part) {
-    return std::ranges::any_of(
-        there_.ways, [&](const Way& way) { return way.kind != Way::kReturn && row_[way.to - 1].part == part; });
-  });
-}
+bool Story::jumpsLead(size_t from, size_t to) const { return std::ranges::count(partsTo(to), row_[from - 1].part) > 0; }
 
 // Without that page the last one before it.
 size_t Story::AtPage(std::string_view scene, int32_t message) const {

@@ -40,7 +40,7 @@ class Story {
   const std::string& sceneOf(Place place) const { return names_[row_[place.at - 1].scene]; }
   bool isCalled(size_t place) const { return !callsOf(place).empty(); }
   bool isCalled(size_t place, size_t from) const { return std::ranges::count(callsOf(place), from) > 0; }
-  bool isOnlyCalled(size_t place) const;  // nobody begins there, or comes there by jumps alone
+  bool jumpsLead(size_t from, size_t to) const;  // from the one's part to the other's
   uint32_t offsetOf(Place place) const;
   SceneStep partOf(size_t place) const { return there_.steps[row_[place - 1].part]; }  // its label
   bool hasInPart(SceneStep step, size_t place) const;
