@@ -239,12 +239,9 @@ int32_t UiContainer::ProcessInput(uint32_t now, bool decidePressesHovered) {
   if (hover_) {
     const Weak<UiObject> child = hover_;
     const Point place{clampTo32(int64_t{pointer.x} - child->GetX()), clampTo32(int64_t{pointer.y} - child->GetY())};
-    if (std::exchange(inHover_, place) != place && pointerCounts_) moved = true;
-    if (moved) {
-      child->OnPointerMove(place.x, place.y);
-    } else {
-      trackRest(*child, pointer, now);
-    }
+    const bool slid = std::exchange(inHover_, place) != place && pointerCounts_;
+    if (!moved) trackRest(*child, pointer, now);  // also on a child that moves all the time
+    if (moved || slid) child->OnPointerMove(place.x, place.y);
     if (mouse && child == hover_ && child &&
         ((mouse->IsPressed(MouseInput::kLeft) && !IsMeantFor(*child)) ||
          child->OnPointerButtons(place.x, place.y, *mouse))) {

@@ -195,6 +195,21 @@ TEST_F(Container, ShowsHelpWhileThePointerRests) {
   EXPECT_EQ(layer.heard(), "a move 6 5\n");
 }
 
+TEST_F(Container, ShowsHelpOnWhatMovesAllTheTime) {
+  addAll();
+  a.SetName("Save");
+  layer.SetTracking(true, 20, 30);
+  layer.move({5, 5}).frame();
+  std::string helps;
+  for (int32_t i = 1; i <= 8; ++i) {
+    a.place = {-(i % 4), 0, 10, 10};
+    layer.frame(10);
+    const std::string heard = layer.heard();
+    if (heard.find("help") != std::string::npos) helps += heard.substr(0, heard.find('\n') + 1);
+  }
+  EXPECT_EQ(helps, "help Save\nno help\n");
+}
+
 TEST_F(Container, HoldsThePointerWhileAChildIsDragged) {
   addAll();
   layer.move({3, 4}).frame();
