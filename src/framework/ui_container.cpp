@@ -135,6 +135,7 @@ void UiContainer::FocusUnderPointer(UiObject* object) {
   if (hover_ != object) ReleaseCapture();
   if (!has(next.get())) return;
   hover_ = focus_ = object;
+  met_ = object->GetPlace();
   last_ = GetPointerPosition();
   pointerCounts_ = false;
   if (before && !(before == object)) before->OnFocusLost(object);
@@ -260,6 +261,11 @@ bool UiContainer::moveHover(Point pointer, bool moved, uint32_t now) {
     return canHaveFocus(child) && (stays || child.HitTest(pointer.x, pointer.y));
   };
   UiObject* found = outside ? nullptr : findChild(isUnder);
+  // A button may slide out or sway when it is lit: while it still covers a part of where the pointer has met it, and
+  // nothing else has come there, it would only go out and be lit again and again.
+  if (!found && !outside && !moved && hover_ && canHaveFocus(*hover_) && !hover_->GetPlace().intersected(met_).empty())
+    return false;
+  if (found && (moved || found != hover_)) met_ = found->GetPlace();
   if (found == hover_) return false;
   const Weak<UiObject> hit = found, left = hover_, focused = focus_;
   hover_ = nullptr;

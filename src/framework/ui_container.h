@@ -141,6 +141,7 @@ class UiContainer {
   UiObject* focus_ = nullptr;
   size_t passes_ = 0;
   Point last_{-1, -1}, inHover_;       // where the pointer was, on the screen and on the child under it
+  Rect met_;                           // where the child was when the pointer came to it, or last moved on it
   bool pointerCounts_ = true;          // not since a child was given the focus, until the mouse is used again
   Weak<UiObject> pressed_;             // by the key, while it lay under the pointer
   std::optional<uint32_t> restStart_;  // when the pointer came to rest on the child

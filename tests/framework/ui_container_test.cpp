@@ -175,6 +175,20 @@ TEST_F(Container, FollowsWhatMovesUnderAPointerThatRests) {
   EXPECT_EQ(layer.heard(), "b leave\na enter\na move 3 4\na press\n");
 }
 
+TEST_F(Container, LeavesAButtonLitThatSlidesOut) {
+  addAll();
+  layer.move({3, 4}).frame();
+  layer.heard();
+  a.place = {5, 0, 15, 10};  // as its script does while it is lit
+  layer.frame();
+  EXPECT_EQ(layer.heard(), "a move -2 4\n");
+  EXPECT_EQ(layer.press().release().frame(), 1);
+  EXPECT_EQ(layer.heard(), "a press\n");
+  a.place = {10, 0, 20, 10};
+  layer.frame();
+  EXPECT_EQ(layer.heard(), "a leave\n");
+}
+
 TEST_F(Container, ShowsHelpWhileThePointerRests) {
   addAll();
   a.SetName("Save");
