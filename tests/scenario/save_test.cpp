@@ -225,6 +225,12 @@ TEST_F(UpdateTest, PagesMayBeSplitAndJoined) {
   EXPECT_EQ(pagesAfter(one, "二。三。", two), "三。 四。8 ");
   EXPECT_EQ(pagesAfter(two, "二。", one), "二。三。 四。8 ");
   EXPECT_EQ(pagesAfter(two, "三。", one), "二。三。 四。8 ");
+
+  // The sentence lost its bracket with that, and is another one.
+  const std::string begin = "零。\n\n【姉】「店は閉まった。船はもう出ていた。", go = "\n\n[Jump _, \"B\"]";
+  const Scenes spoken = {{"A", begin + "」\n\n【姉】「傘を忘れた。」" + go}, {"B", "終。"}};
+  const Scenes atOnce = {{"A", begin + "傘を忘れた。」" + go}, {"B", "終。"}};
+  EXPECT_EQ(pagesAfter(spoken, "「傘を忘れた。」", atOnce), "「店は閉まった。船はもう出ていた。傘を忘れた。」 終。 ");
 }
 
 TEST_F(UpdateTest, AScenesSaveWithinAPageKeepsItsBegin) {

@@ -120,7 +120,8 @@ TobFile::Saved::Place TobFile::Saved::goTo(Frame& frame, const Story::Place& pla
   const SceneMap& map = *frame.file->map;
   frame.offset = story().offsetOf(place);
   frame.message = map.messageAt(frame.offset - (frame.offset > 0));
-  if (!place.own) return Place::kNext;
+  const bool isSeen = place.own || (isPage && story().isInPage(place.at));  // nobody begins in the middle of a page
+  if (!isSeen) return Place::kNext;
   if (!isPage || frame.message < 0) return Place::kText;
   frame.offset = map.offsetOf(frame.message);
   return map.offersChoices(frame.message) ? Place::kQuestion : Place::kMessage;

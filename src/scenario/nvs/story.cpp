@@ -251,6 +251,12 @@ size_t Story::At(std::string_view scene, uint32_t offset) const {
   return found;
 }
 
+bool Story::isInPage(size_t place) const {
+  if (place == row_.size()) return false;
+  const SceneMap::Step &last = row_[place - 1].step, &next = row_[place].step;
+  return next.own == last.own + 1 && (isText(last.sum) || isText(next.sum));
+}
+
 uint32_t Story::offsetOf(Place place) const {
   const SceneMap::Step& last = row_[place.at - 1].step;
   return place.own ? last.end : last.next;

@@ -41,6 +41,7 @@ class Story {
   bool isCalled(size_t place) const { return !callsOf(place).empty(); }
   bool isCalled(size_t place, size_t from) const { return std::ranges::count(callsOf(place), from) > 0; }
   bool jumpsLead(size_t from, size_t to) const;  // from the one's part to the other's
+  bool isInPage(size_t place) const;             // and not where one ends, or between two
   uint32_t offsetOf(Place place) const;
   SceneStep partOf(size_t place) const { return there_.steps[row_[place - 1].part]; }  // its label
   bool hasInPart(SceneStep step, size_t place) const;
