@@ -237,6 +237,11 @@ int32_t UiContainer::ProcessInput(uint32_t now, bool decidePressesHovered) {
   last_ = pointer;
   // Children also come, go and move under a pointer that rests.
   if (!hold_ && !parked && pointerCounts_ && moveHover(pointer, moved, now)) moved = true;
+  const KeyboardDevice* keyboard = GetKeyboard();
+  if ((mouse && mouse->FirstPressed() >= 0) || (keyboard && keyboard->FirstPressed() >= 0)) {
+    lay_.clear();  // the player may scroll back what has gone from there
+    noteWhatLies(pointer);
+  }
   if (hover_) {
     const Weak<UiObject> child = hover_;
     const Point place{clampTo32(int64_t{pointer.x} - child->GetX()), clampTo32(int64_t{pointer.y} - child->GetY())};
@@ -261,11 +266,17 @@ bool UiContainer::moveHover(Point pointer, bool moved, uint32_t now) {
     return canHaveFocus(child) && (stays || child.HitTest(pointer.x, pointer.y));
   };
   UiObject* found = outside ? nullptr : findChild(isUnder);
-  // A button may slide out or sway when it is lit: while it still covers a part of where the pointer has met it, and
-  // nothing else has come there, it would only go out and be lit again and again.
-  if (!found && !outside && !moved && hover_ && canHaveFocus(*hover_) && !hover_->GetPlace().intersected(met_).empty())
-    return false;
-  if (found && (moved || found != hover_)) met_ = found->GetPlace();
+  // A button may slide out or sway when it is lit. While it still covers a part of where the pointer has met it, only
+  // what has come there since takes the pointer away: what lay there before would let it come back, and be lit in turn.
+  const bool near =
+      !outside && !moved && hover_ && canHaveFocus(*hover_) && !hover_->GetPlace().intersected(met_).empty();
+  const auto isFound = [&](const Weak<UiObject>& each) { return each == found; };
+  if (near && (!found || found == hover_ || std::ranges::any_of(lay_, isFound))) return false;
+  if (!near) lay_.clear();
+  if (found) {
+    met_ = found->GetPlace();
+    noteWhatLies(pointer);
+  }
   if (found == hover_) return false;
   const Weak<UiObject> hit = found, left = hover_, focused = focus_;
   hover_ = nullptr;
@@ -277,6 +288,12 @@ bool UiContainer::moveHover(Point pointer, bool moved, uint32_t now) {
   hover_ = hit.get();
   hover_->OnPointerEnter();
   return true;
+}
+
+void UiContainer::noteWhatLies(Point pointer) {
+  for (UiObject* child : children_) {
+    if (canHaveFocus(*child) && child->GetPlace().contains(pointer)) lay_.push_back(child);
+  }
 }
 
 void UiContainer::trackRest(UiObject& child, Point pointer, uint32_t now) {

@@ -189,6 +189,40 @@ TEST_F(Container, LeavesAButtonLitThatSlidesOut) {
   EXPECT_EQ(layer.heard(), "a leave\n");
 }
 
+// Cards that lie over each other, and each rises when it is lit.
+TEST_F(Container, LetsNoButtonsTakeTurnsUnderAPointerThatRests) {
+  a.place = b.place = {0, 0, 10, 10};
+  addAll();
+  const auto frame = [&] {
+    layer.frame();
+    for (TestObject* card : {&a, &b}) {
+      const int32_t top = layer.hoveredChild() == card ? -5 : 0;
+      card->place = {0, top, 10, top + 10};
+    }
+  };
+  layer.move({3, 7});
+  for (int i = 0; i < 5; i++) frame();
+  EXPECT_EQ(layer.heard(), "a enter\na move 3 7\na move 3 12\n");
+  layer.move({4, 7});  // where it has risen from
+  for (int i = 0; i < 5; i++) frame();
+  EXPECT_EQ(layer.heard(), "a leave\nb enter\nb move 4 7\nb leave\na enter\na move 4 7\na move 4 12\n");
+  layer.press().release();
+  frame();
+  EXPECT_EQ(layer.heard(), "a press\n");
+}
+
+TEST_F(Container, FollowsWhatIsScrolledBackUnderAPointerThatRests) {
+  addAll();
+  layer.move({3, 7}).frame();
+  a.place = {0, -5, 10, 5}, b.place = {0, 5, 10, 15};
+  layer.frame();
+  EXPECT_EQ(layer.hoveredChild(), &b);
+  layer.wheel(1).frame();
+  a.place = {0, 0, 10, 10}, b.place = {0, 10, 10, 20};
+  layer.frame();
+  EXPECT_EQ(layer.hoveredChild(), &a);
+}
+
 TEST_F(Container, ShowsHelpWhileThePointerRests) {
   addAll();
   a.SetName("Save");
