@@ -131,9 +131,16 @@ TEST_F(GamekitSources, KeepThePlacesInSavesWithoutTheirList) {
   std::filesystem::remove(list);
   std::filesystem::remove(scripts + "/.built");
   EXPECT_EQ(build().substr(0, wrong.size()), wrong);
-  pack(Arguments({scripts, folder.path() + "/SCRIPT.YRC"}));
+  const std::string lowest = folder.path() + "/SCRIPT.YRC", highest = folder.path() + "/PATCH4.YRC";
+  for (const std::string& archive : {lowest, highest}) pack(Arguments({scripts, archive}));
   std::filesystem::remove_all(scripts);
   EXPECT_EQ(build().substr(0, wrong.size()), wrong);
+  for (const char* const patch : {"/PATCH.YRC", "/PATCH2.YRC", "/PATCH3.YRC"})
+    pack(Arguments({folder.path() + "/source", folder.path() + patch}));
+  std::filesystem::rename(lowest, folder.path() + "/old");
+  EXPECT_EQ(build().substr(0, wrong.size()), wrong);
+  std::filesystem::rename(folder.path() + "/old", lowest);
+  std::filesystem::remove(highest);
   folder.make("source/saved_variables.txt", "");
   EXPECT_EQ(build(), "");
   // Nothing has changed since, and what no save holds may change.

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <iterator>
 #include <optional>
+#include <ranges>
 
 #include "base/text.h"
 #include "gamekit/folder_update.h"
@@ -35,8 +36,12 @@ std::string gameOf(const std::string& scripts) {
 Bytes fileOf(const std::string& scripts, const std::string& name) {
   const std::unique_ptr<Disk> disk = makeHostDisk();
   if (const auto file = disk->find(scripts + "/" + name)) return readFile(*file);
-  for (const char* const archive : {"PATCH3.YRC", "PATCH2.YRC", "PATCH.YRC", "SCRIPT.YRC"}) {
-    const auto path = disk->find(gameOf(scripts) + "/" + archive);
+  const auto pathOf = [&](const std::string& archive) { return disk->find(gameOf(scripts) + "/" + archive); };
+  std::vector<std::string> archives = {"SCRIPT.YRC"};  // the highest patch, which the game asks first, is the last
+  for (std::string patch = "PATCH.YRC"; pathOf(patch); patch = "PATCH" + std::to_string(archives.size()) + ".YRC")
+    archives.push_back(patch);
+  for (const std::string& archive : std::views::reverse(archives)) {
+    const auto path = pathOf(archive);
     int error = 0;
     const auto reader =
         path ? YrcDecoderObject().OpenArchive(archive, disk->open(*path, OpenMode::kRead), error) : nullptr;
