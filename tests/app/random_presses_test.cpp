@@ -237,8 +237,7 @@ class Player {
         for (int32_t i = 0; choices.GetItemPointerPos(i, end); ++i)
           all.push_back({control, {end.x - 200, end.y - 9, end.x, end.y + 9}});
       } else if (id >= kFirstOfRoom || id == kBack || asks || (isMenu && control != controls.back())) {
-        const Point at{control->GetX(), control->GetY()};
-        all.push_back({control, Rect::at(at.x, at.y, control->GetWidth(), control->GetHeight())});
+        all.push_back({control, control->GetPlace()});
       }
     }
     return all;

@@ -136,6 +136,12 @@ class UpdateTest : public SaveTest {
  public:
   using Scenes = std::map<std::string, std::string>;
 
+  static std::string pages(const std::string& text, int from, int to) {
+    std::string all;
+    for (int i = from; i <= to; ++i) all += text + std::to_string(i) + "。\n\n";
+    return all;
+  }
+
   std::string pagesAfter(const Scenes& before, const std::string& page, const Scenes& after) {
     bool saved = page.empty();
     play(before, [&] {
@@ -369,11 +375,6 @@ TEST_F(UpdateTest, APageBehindACallIsReadAgain) {
 // Scenes may get other names, even those of others that are like them, or be cut in two: the player stays on his way,
 // and nothing is done twice. The log has no errors.
 TEST_F(UpdateTest, AScenesNameMayChange) {
-  const auto pages = [](const std::string& text, int from, int to) {
-    std::string all;
-    for (int i = from; i <= to; ++i) all += text + std::to_string(i) + "。\n\n";
-    return all;
-  };
   const std::string shared = pages("共", 1, 10), toEnd = "[Jump _, \"END\"]\n";
   const auto route = [&](const std::string& name, int worth) {
     return pages(name, 1, 3) + shared + "[script gold += " + std::to_string(worth) + "]\n" + name + "終。\n\n" + toEnd;
@@ -518,11 +519,6 @@ TEST_F(UpdateTest, PagesInOtherWordsKeepTheirPlace) {
 
 // A new version may join and split scenes, put new ones before them, and call what was a part of them, or the reverse.
 TEST_F(UpdateTest, PagesKeepTheirPlaceInTheStory) {
-  const auto pages = [](const std::string& text, int from, int to) {
-    std::string all;
-    for (int i = from; i <= to; ++i) all += text + std::to_string(i) + "。\n\n";
-    return all;
-  };
   const auto go = [](const std::string& name) { return "[Jump _, \"" + name + "\"]\n"; };
   const std::string end = "[PrintNumber gold]", shared = pages("共", 1, 10), count = "[script gold += 1]\n",
                     call = "[Call _, \"PART\"]\n", leave = "[Return]\n";
