@@ -21,9 +21,9 @@ struct Mention {
 
 inline constexpr char kSearchFolder[] = "searchFolder";  // as the help for AddSearchFolder calls its word
 inline constexpr char kArchive[] = "archive";
+inline constexpr char kPlaced[] = "placed person", kUnheard[] = "unheard voice";  // the names are also told as files
 // What sources say beside names: something that is told as it stands; a label that nobody names in its own scene; and
 // that some label is calculated, which may be any.
-inline constexpr char kPlaced[] = "placed person", kUnheard[] = "unheard voice";  // the names are also told as files
 inline constexpr char kNote[] = "note", kIdleLabel[] = "idle label", kAnyLabel[] = "any label";
 
 struct GameParts {
