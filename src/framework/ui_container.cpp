@@ -232,22 +232,24 @@ int32_t UiContainer::ProcessInput(uint32_t now, bool decidePressesHovered) {
   bool moved = !parked && pointer != last_;
   if (!FilterPointer(now, moved, pointer.x, pointer.y)) return -1;
   const MouseInput* mouse = GetMouse();
-  if (moved || (!parked && mouse && mouse->IsPressed(MouseInput::kLeft))) pointerCounts_ = true;
+  const bool pressed = !parked && mouse && mouse->IsPressed(MouseInput::kLeft);
+  if (moved || pressed) pointerCounts_ = true;
   if (moved && restStart_) restStart_ = now;
   last_ = pointer;
-  // Children also come, go and move under a pointer that rests.
-  if (!hold_ && !parked && pointerCounts_ && moveHover(pointer, moved, now)) moved = true;
-  const KeyboardDevice* keyboard = GetKeyboard();
-  if ((mouse && mouse->FirstPressed() >= 0) || (keyboard && keyboard->FirstPressed() >= 0)) {
-    lay_.clear();  // the player may scroll back what has gone from there
-    noteWhatLies(pointer);
-  }
+  if (hover_ && !below_) below_ = findBelow(pointer);
+  // Children also come, go and move under a pointer that rests. It takes note when it has none, when the wheel may have
+  // scrolled them, and when it presses: buttons that slide out when they are lit would otherwise take turns for ever.
+  const bool scrolled = std::exchange(scrolls_, mouse && mouse->GetWheel() != 0) && pointerCounts_;
+  const bool looks = !hold_ && !parked && (moved || pressed || scrolled || (pointerCounts_ && !hover_));
+  if (looks && moveHover(pointer, moved || scrolled, now)) moved = true;
   if (hover_) {
     const Weak<UiObject> child = hover_;
     const Point place{clampTo32(int64_t{pointer.x} - child->GetX()), clampTo32(int64_t{pointer.y} - child->GetY())};
-    const bool slid = std::exchange(inHover_, place) != place && pointerCounts_;
-    if (!moved) trackRest(*child, pointer, now);  // also on a child that moves all the time
-    if (moved || slid) child->OnPointerMove(place.x, place.y);
+    if (moved || scrolled || (pressed && child->GetPlace().contains(pointer))) {
+      child->OnPointerMove(place.x, place.y);
+    } else {
+      trackRest(*child, pointer, now);
+    }
     if (mouse && child == hover_ && child &&
         ((mouse->IsPressed(MouseInput::kLeft) && !IsMeantFor(*child)) ||
          child->OnPointerButtons(place.x, place.y, *mouse))) {
@@ -260,24 +262,18 @@ int32_t UiContainer::ProcessInput(uint32_t now, bool decidePressesHovered) {
 
 bool UiContainer::moveHover(Point pointer, bool moved, uint32_t now) {
   const bool outside = pointer.x < 0 || pointer.y < 0;  // of the screen, though not always of the objects
-  const auto isUnder = [&](UiObject& child) {
-    // While it is lit or pressed its letters may lie beside a pointer that rests on it.
-    const bool stays = !moved && &child == hover_ && child.GetPlace().contains(pointer);
-    return canHaveFocus(child) && (stays || child.HitTest(pointer.x, pointer.y));
-  };
-  UiObject* found = outside ? nullptr : findChild(isUnder);
-  // A button may slide out or sway when it is lit. While it still covers a part of where the pointer has met it, only
-  // what has come there since takes the pointer away: what lay there before would let it come back, and be lit in turn.
-  const bool near =
-      !outside && !moved && hover_ && canHaveFocus(*hover_) && !hover_->GetPlace().intersected(met_).empty();
-  const auto isFound = [&](const Weak<UiObject>& each) { return each == found; };
-  if (near && (!found || found == hover_ || std::ranges::any_of(lay_, isFound))) return false;
-  if (!near) lay_.clear();
-  if (found) {
-    met_ = found->GetPlace();
-    noteWhatLies(pointer);
+  UiObject* found =
+      outside ? nullptr
+              : findChild([&](UiObject& child) { return canHaveFocus(child) && child.HitTest(pointer.x, pointer.y); });
+  // A press is meant for the lit one, which may have risen from there, unless another one has come since.
+  const bool near = !moved && hover_ && !hover_->GetPlace().intersected(met_).empty();
+  if (near && (!found || (below_ && *below_ == found))) return false;
+  met_ = found ? found->GetPlace() : Rect();
+  below_.reset();
+  if (found == hover_) {
+    below_ = findBelow(pointer);
+    return false;
   }
-  if (found == hover_) return false;
   const Weak<UiObject> hit = found, left = hover_, focused = focus_;
   hover_ = nullptr;
   if (left) left->OnPointerLeave();
@@ -290,10 +286,10 @@ bool UiContainer::moveHover(Point pointer, bool moved, uint32_t now) {
   return true;
 }
 
-void UiContainer::noteWhatLies(Point pointer) {
-  for (UiObject* child : children_) {
-    if (canHaveFocus(*child) && child->GetPlace().contains(pointer)) lay_.push_back(child);
-  }
+UiObject* UiContainer::findBelow(Point pointer) const {
+  return findChild([&](const UiObject& child) {
+    return &child != hover_ && canHaveFocus(child) && child.GetPlace().contains(pointer);
+  });
 }
 
 void UiContainer::trackRest(UiObject& child, Point pointer, uint32_t now) {

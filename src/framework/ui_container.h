@@ -125,7 +125,7 @@ class UiContainer {
 
  private:
   bool moveHover(Point pointer, bool moved, uint32_t now);  // false: it stays with its child
-  void noteWhatLies(Point pointer);
+  UiObject* findBelow(Point pointer) const;
   void trackRest(UiObject& child, Point pointer, uint32_t now);
   int32_t processKeys(bool decidePressesHovered);
   bool pressHovered(const KeyBindingTable& keys, bool begin);
@@ -141,14 +141,14 @@ class UiContainer {
   UiObject* hover_ = nullptr;  // both are children
   UiObject* focus_ = nullptr;
   size_t passes_ = 0;
-  Point last_{-1, -1}, inHover_;       // where the pointer was, on the screen and on the child under it
+  Point last_{-1, -1};
   Rect met_;                           // where the child was when the pointer came to it, or last moved on it
-  std::vector<Weak<UiObject>> lay_;    // what has been under the pointer since the player last did anything
   bool pointerCounts_ = true;          // not since a child was given the focus, until the mouse is used again
   Weak<UiObject> pressed_;             // by the key, while it lay under the pointer
   std::optional<uint32_t> restStart_;  // when the pointer came to rest on the child
+  std::optional<Weak<UiObject>> below_;  // what else lay there once the child was lit
   uint32_t helpDelay_ = 0, helpDuration_ = 0;
-  bool enabled_ = true, hold_ = false, helpOn_ = false, helpShown_ = false;
+  bool enabled_ = true, hold_ = false, scrolls_ = false, helpOn_ = false, helpShown_ = false;
 };
 
 template <class Work>

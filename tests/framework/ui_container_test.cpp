@@ -157,35 +157,27 @@ TEST_F(Container, FindsWhatComesUnderAPointerThatRests) {
   EXPECT_EQ(layer.heard(), "a enter\na move 3 4\n");
 }
 
-TEST_F(Container, FollowsWhatMovesUnderAPointerThatRests) {
+TEST_F(Container, PressesWhatLiesUnderThePointerNow) {
   addAll();
   layer.move({3, 4}).frame();
   layer.heard();
-  a.place = {-5, 0, 5, 10};
-  layer.frame();
-  EXPECT_EQ(layer.heard(), "a move 8 4\n");
   a.place = {-10, 0, 0, 10}, b.place = {0, 0, 10, 10};
   layer.frame();
-  EXPECT_EQ(layer.heard(), "a leave\nb enter\nb move 3 4\n");
-  b.seen = false;  // while it is pressed its picture is another one
-  layer.frame();
   EXPECT_EQ(layer.heard(), "");
-  a.place = {0, 0, 10, 10};  // before it
   EXPECT_EQ(layer.press().release().frame(), 1);
-  EXPECT_EQ(layer.heard(), "b leave\na enter\na move 3 4\na press\n");
+  EXPECT_EQ(layer.heard(), "a leave\nb enter\nb move 3 4\nb press\n");
 }
 
 TEST_F(Container, LeavesAButtonLitThatSlidesOut) {
   addAll();
   layer.move({3, 4}).frame();
-  layer.heard();
   a.place = {5, 0, 15, 10};  // as its script does while it is lit
   layer.frame();
-  EXPECT_EQ(layer.heard(), "a move -2 4\n");
+  EXPECT_EQ(layer.heard(), "a enter\na move 3 4\n") << "it would come and go for ever";
   EXPECT_EQ(layer.press().release().frame(), 1);
   EXPECT_EQ(layer.heard(), "a press\n");
-  a.place = {10, 0, 20, 10};
-  layer.frame();
+  a.place = {15, 0, 25, 10};  // gone altogether
+  layer.press().release().frame();
   EXPECT_EQ(layer.heard(), "a leave\n");
 }
 
@@ -202,24 +194,60 @@ TEST_F(Container, LetsNoButtonsTakeTurnsUnderAPointerThatRests) {
   };
   layer.move({3, 7});
   for (int i = 0; i < 5; i++) frame();
-  EXPECT_EQ(layer.heard(), "a enter\na move 3 7\na move 3 12\n");
+  EXPECT_EQ(layer.heard(), "a enter\na move 3 7\n");
   layer.move({4, 7});  // where it has risen from
   for (int i = 0; i < 5; i++) frame();
-  EXPECT_EQ(layer.heard(), "a leave\nb enter\nb move 4 7\nb leave\na enter\na move 4 7\na move 4 12\n");
+  EXPECT_EQ(layer.heard(), "a leave\nb enter\nb move 4 7\n");
   layer.press().release();
   frame();
-  EXPECT_EQ(layer.heard(), "a press\n");
+  EXPECT_EQ(layer.heard(), "b press\n");
 }
 
-TEST_F(Container, FollowsWhatIsScrolledBackUnderAPointerThatRests) {
+TEST_F(Container, PressesAButtonThatShowsAnotherOneOverItself) {
+  c.place = a.place;
+  layer.AddChild(&c);
+  layer.AddChild(&a);
+  layer.move({3, 4});
+  for (int i = 0; i < 5; i++) {
+    c.visible = layer.hoveredChild() == &a;
+    layer.frame();
+  }
+  layer.press().release().frame();
+  EXPECT_EQ(layer.heard(), "a enter\na move 3 4\na move 3 4\na press\n");
+}
+
+TEST_F(Container, PressesWhatOpensOverAButton) {
+  c.place = a.place;
+  c.visible = false;
+  layer.AddChild(&c);
+  layer.AddChild(&a);
+  layer.move({3, 4}).frame();
+  layer.move({4, 4}).frame();  // at the end of its click
+  c.visible = true;
+  layer.frame();
+  layer.heard();
+  layer.press().release().frame();
+  EXPECT_EQ(layer.heard(), "a leave\nc enter\nc move 4 4\nc press\n");
+}
+
+// A menu that jolts, or is scrolled by less than a line.
+TEST_F(Container, PressesWhatHasComeUnderAPointerThatRests) {
   addAll();
+  const auto scroll = [&](int32_t y) {
+    a.place = {0, -y, 10, 10 - y}, b.place = {0, 10 - y, 10, 20 - y};
+    layer.frame();
+  };
   layer.move({3, 7}).frame();
-  a.place = {0, -5, 10, 5}, b.place = {0, 5, 10, 15};
-  layer.frame();
-  EXPECT_EQ(layer.hoveredChild(), &b);
+  for (const int32_t y : {5, 0}) scroll(y);
+  layer.heard();
+  layer.press().release().frame();
+  EXPECT_EQ(layer.heard(), "a move 3 7\na press\n");
+  scroll(5);
+  layer.heard();
+  layer.press().release().frame();
+  EXPECT_EQ(layer.heard(), "a leave\nb enter\nb move 3 2\nb press\n");
   layer.wheel(1).frame();
-  a.place = {0, 0, 10, 10}, b.place = {0, 10, 10, 20};
-  layer.frame();
+  scroll(0);
   EXPECT_EQ(layer.hoveredChild(), &a);
 }
 

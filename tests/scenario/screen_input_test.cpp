@@ -58,7 +58,7 @@ struct ScreenInputTest : testing::Test {
     game.pointer.UpdateMousePosition();
     game.input.Update();
     game.RunFrame();
-    call("CmdProcessControlInput");
+    if (hasControls) call("CmdProcessControlInput");
     if (const int32_t id = call("CmdGetControlEvent"); id >= 0) used.push_back(id);
     if (step) step();
   }
@@ -85,6 +85,7 @@ struct ScreenInputTest : testing::Test {
   UiWindowEx* window = nullptr;
   std::vector<int32_t> used;
   std::function<void()> step;
+  bool hasControls = true;
 };
 
 using Used = std::vector<int32_t>;
@@ -110,6 +111,25 @@ TEST_F(ScreenInputTest, ScriptsThatTurnTheirPagesHaveTheKeyForThemselves) {
   frame();
   tap();
   EXPECT_EQ(takeUsed(), Used{7}) << "it has gone on to a menu";
+}
+
+// A list may make its lines anew when it is scrolled.
+TEST_F(ScreenInputTest, TheWheelPressesNothingWhereNoPageWaits) {
+  game.keys.Bind(kActionNextPage, 1, MouseInput::kWheelDown);
+  move({10, 10});
+  put(WindowEvent::kWheel, -1), frame();
+  add({0, 0}, 7);
+  click({10, 10});
+  EXPECT_EQ(takeUsed(), Used{7});
+}
+
+TEST_F(ScreenInputTest, TheWheelTurnsPagesOfScriptsWithoutControls) {
+  game.keys.Bind(kActionNextPage, 1, MouseInput::kWheelDown);
+  hasControls = false;
+  say("0$&1$");
+  move(kBeside);
+  put(WindowEvent::kWheel, -1), frames(2);
+  EXPECT_EQ(page(), 1u);
 }
 
 // Whoever has given the focus knows what the key does there.

@@ -1,13 +1,9 @@
 #include "objects/widgets/surface_sprite.h"
 
+#include "base/text.h"
 #include "objects/widgets/bevel.h"
 
 namespace vn {
-
-void SurfaceSprite::Show(bool visible) {
-  if (parent() && parent()->HoldsCapture(this)) parent()->ReleaseCapture();
-  SurfaceObjectBase::Show(visible);
-}
 
 int32_t SurfaceSprite::shownFrame() const {
   switch (GetState()) {

@@ -12,7 +12,6 @@ class SurfaceSprite : public SurfaceObjectBase {
   explicit SurfaceSprite(YgpPluginHost& pictures) : SurfaceObjectBase(pictures) {}
 
   UiKind GetType() const override { return UiKind::kSurfaceSprite; }
-  void Show(bool visible) override;  // the pointer leaves it either way
 
   struct Frames {
     bool disabled = false, pressed = false;

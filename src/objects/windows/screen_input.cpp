@@ -64,10 +64,10 @@ void ScreenInput::look() {
   const KeyBindingTable& keys = *controls_.GetKeyBindings();
   const uint32_t since = std::exchange(lookedAt_, now());
   if (asksByKey()) presses_.end();
-  if (!input_.mouse.IsPressed(MouseInput::kLeft) && !keys.IsTriggered(kActionDecide) &&
-      !keys.IsTriggered(kActionNextPage))
-    return;
   waited_ = messages.waiting();
+  if (!input_.mouse.IsPressed(MouseInput::kLeft) && !keys.IsTriggered(kActionDecide) &&
+      !(keys.IsTriggered(kActionNextPage) && (pageWaits_ || waited_)))
+    return;  // the wheel may only have scrolled
   const bool first = !keys.IsRepeated(kActionDecide) && presses_.begins(since, pointer_.hand());
   presses_.goOn(now(), pointer_.hand());
   if (first) return begin();
@@ -80,6 +80,7 @@ void ScreenInput::look() {
 
 int32_t ScreenInput::process(bool turnsPage) {
   constexpr int32_t kPointer = 1;  // of UiContainer::ProcessInput
+  pageWaits_ = turnsPage;
   const int32_t taken = controls_.ProcessInput(now(), !turnsPage);
   clickTaken_ |= taken == kPointer || taken < 0;
   keyTaken_ |= taken > kPointer || taken < 0;

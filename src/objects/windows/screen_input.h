@@ -94,6 +94,7 @@ class ScreenInput {
   bool clickTaken_ = false, keyTaken_ = false;  // in this step
   bool spent_ = false, told_ = false;           // the presses, for scripts, in this step
   uint8_t looks_ = 0;                           // for so many steps the script looks for the key that decides
+  bool pageWaits_ = false;                      // since the last step
 
   PressSeries presses_;
   std::vector<Control> known_;    // what stood there at the first press, and has not gone with a page

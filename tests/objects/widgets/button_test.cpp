@@ -116,9 +116,8 @@ TEST_F(Buttons, GiveUpPointerAndFocusWhenHidden) {
   SurfaceSprite* button = factory.CreateImageRefSprite(image.get(), {}, {}, 0);
   layer.AddChild(button);
   layer.move({5, 5}).frame();
-  button->Show(true);
-  EXPECT_FALSE(layer.HoldsCapture(button));
-  layer.move({6, 5}).frame();
+  button->Show(true);  // as some scripts do in every frame
+  EXPECT_TRUE(layer.HoldsCapture(button));
   button->Show(false);
   EXPECT_FALSE(layer.HoldsCapture(button));
   button->Show(true);
