@@ -349,6 +349,19 @@ TEST_F(UpdateTest, PagesStayInTheirPart) {
   for (const auto& [after, pages] : updates) EXPECT_EQ(pagesAfter(before, "甲", {{"A", after}}), pages) << after;
 }
 
+// Of a scene that is gone one picture stands elsewhere, too. That leads nobody there: who was in a call goes on behind
+// it, and of others nobody knows where they were.
+TEST_F(UpdateTest, OnePictureIsNoPlace) {
+  const std::string picture = "[SpCfade 0, \"CG/HARU.YMG\", 1]\n", part = picture + "甲\n\n",
+                    end = "二\n\n三\n\n" + picture + "四\n\n五\n\n[Return]";
+  EXPECT_EQ(
+      pagesAfter({{"A", "一\n\n[Call _, \"B\"]\n" + end}, {"B", part + "[Return]"}}, "甲", {{"A", "一\n\n" + end}}),
+      "二 三 四 五 ");
+  EXPECT_EQ(pagesAfter({{"A", "一\n\n[Jump _, \"B\"]"}, {"B", part + "[Jump _, \"C\"]"}, {"C", end}}, "甲",
+                       {{"A", "一\n\n[Jump _, \"C\"]"}, {"C", end}}),
+            "");
+}
+
 // A called part may jump back to the story's begin, as a "game over" does: what it leads to returns nowhere.
 TEST_F(UpdateTest, TheStoryEndsWhereItDid) {
   const std::string dies = "\n? 甲 -> a\n? 乙 -> b\n*b\n[Call _, \"OVER\"]\n*a\n", over = "[Jump _, \"A\"]",

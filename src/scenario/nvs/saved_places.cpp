@@ -62,20 +62,29 @@ bool TobFile::Saved::isInOldPart(const Frame& frame, size_t place) {
   return frame.steps.onlyRead || frame.steps.before[0] == story().partOf(place);
 }
 
+// The steps around a frame. A called part is read as if it stood where its call is.
+Surroundings TobFile::Saved::stepsAround(size_t i) {
+  Surroundings steps = frames_[i].steps;
+  if (i == 0 || steps.onlyRead) return steps;
+  const auto& [before, behind, own, onlyRead] = frames_[i - 1].steps;
+  steps.behind.push_back(kLabelStep);  // here a part ends, whichever
+  steps.behind.insert(steps.behind.end(), behind.begin(), behind.end());
+  steps.before.insert(steps.before.begin(), before.begin(), before.end());
+  return steps;
+}
+
 // Where a frame stands today. `called`: where the part stands that it called, 0 without one.
 std::optional<Story::Place> TobFile::Saved::find(size_t i, size_t called) {
   const Frame& frame = frames_[i];
   const size_t old = oldPlace(i);
   // What nobody calls any more may stand in its caller now, though its scene is still there.
-  const bool isThere = old > 0 && (i == 0 || story().isCalled(old));
-  if (isThere && isSame(frame)) return Story::Place{old, true};
-  const Story::Near near{isThere || i == 0 ? old : oldPlace(i - 1), isThere};
-  return frame.steps.onlyRead && called ? findInRead(frame.steps, near, called)
-                                        : story().Find(frame.steps, near, called);
+  const size_t near = i == 0 || story().isCalled(old) ? old : 0;
+  if (near > 0 && isSame(frame)) return Story::Place{near, true};
+  return frame.steps.onlyRead && called ? findInRead(frame.steps, near, called) : story().Find(stepsAround(i), near);
 }
 
 // Saves of the first versions only know what was read: up to the call, or when that is gone, to where it was.
-std::optional<Story::Place> TobFile::Saved::findInRead(Surroundings read, Story::Near near, size_t called) {
+std::optional<Story::Place> TobFile::Saved::findInRead(Surroundings read, size_t near, size_t called) {
   while (!read.before.empty() && story().hasInPart(read.before.back(), called)) read.before.pop_back();
   read.own = 0;
   const std::optional<Story::Place> call = story().FindCall(read, near, called);
@@ -87,7 +96,7 @@ std::optional<Story::Place> TobFile::Saved::findInRead(Surroundings read, Story:
 void TobFile::Saved::addNewCall(std::vector<Stop>& stops) {
   const auto [place, i] = stops.back();
   if (!i || isInOldPart(frames_[*i], place.at)) return;
-  const std::optional<Story::Place> call = story().FindCall(frames_[*i].steps, {oldPlace(*i)}, place.at);
+  const std::optional<Story::Place> call = story().FindCall(frames_[*i].steps, oldPlace(*i), place.at);
   const bool returns = call && isInOldPart(frames_[*i], call->at) && !story().jumpsLead(call->at, place.at);
   if (returns) stops.push_back({*call, std::nullopt});
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <map>
+#include <ranges>
 
 #include "base/text.h"
 
@@ -17,7 +18,9 @@ constexpr int32_t kLast = 12;  // more, when it is the page's last sentence befo
 constexpr int32_t kChange = 10;
 constexpr int32_t kMany = 16;  // many new steps together
 // What the old names are worth by themselves, and the old page of the old scene more than its others.
-constexpr int32_t kOldScene = 10, kOldLabel = 10, kOldPage = 6;
+constexpr int32_t kOldScene = 10, kOldLabel = 10, kOldPage = 6, kNewLabel = 2;
+// What it takes to leave the old scene: more than one step, for many a picture or 「……」 is there twice.
+constexpr int32_t kEnough = kOnce + kLast + kNewLabel;
 
 bool isLabel(SceneStep step) { return (step & 0xFF) == kLabelStep; }
 bool isText(SceneStep step) { return (step & 0xFF) == kTextStep; }
@@ -33,15 +36,17 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, boo
   // The same when the last steps are gone, when many new ones stand there, or the same in other words.
   std::vector<int32_t> gone(fits.size(), kNever), added(fits.size(), kNever), reworded(fits.size(), kNever);
   const auto lead = [&](const Way& way) {
-    const bool isFar = way.kind == Way::kAway || way.kind == Way::kReturn;
-    fits[way.to] = std::max(fits[way.to], fits[way.from] - (isFar ? kChange : 0));
-    if (way.kind == Way::kWithin) added[way.to] = std::max(added[way.to], added[way.from]);
+    const bool leavesPart = way.kind == (isClose ? Way::kReturn : Way::kCall), isFar = way.kind == Way::kAway;
+    fits[way.to] = std::max(fits[way.to], fits[way.from] - (isFar || leavesPart ? kChange : 0));
   };
   for (size_t k = 0; k < old.size(); ++k) {
     const SceneStep step = old[k];
     if (isLabel(step)) {
-      for (size_t i = 1; i < fits.size(); ++i)
-        if (row.steps[i - 1] == step) fits[i] = kOldLabel;
+      // Any part may follow: it may have another name now, or no call that leads there.
+      const int32_t elsewhere = std::ranges::max(fits) - kMany;
+      for (size_t i = 0; i < fits.size(); ++i)
+        if (i == 0 || isLabel(row.steps[i - 1]))
+          fits[i] = std::max(fits[i], elsewhere) + (i > 0 && row.steps[i - 1] == step ? kOldLabel : kNewLabel);
       continue;
     }
     const bool isSentence = isText(step), isLast = isClose && k + 1 == old.size();
@@ -53,7 +58,7 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, boo
     const auto costOfWords = [&](const Step& now) {
       return isOwn && (now.step.own == 1) != (k + own == old.size()) ? kChange : 0;
     };
-    int32_t before = 0;  // the last place's number without this step
+    int32_t before = fits[0];  // the last place's number without this step
     auto way = row.ways.begin();
     for (size_t i = 1; i < fits.size(); ++i) {
       const SceneStep now = row.steps[i - 1];
@@ -81,9 +86,7 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, boo
         if (!isLast && way->from < way->to) lead(*way);
     }
     if (isLast) continue;
-    // A return may lead to a jump, or to another one.
-    for (auto each = row.ways.rbegin(); each != row.ways.rend(); ++each) lead(*each);
-    for (const Way& each : row.ways) lead(each);
+    for (const Way& each : std::views::reverse(row.ways)) lead(each);  // a return may lead to another one
   }
   return fits;
 }
@@ -113,7 +116,8 @@ Story::Story(const std::vector<Scene>& scenes) {
                       way.returns                                    ? Way::kCall
                       : steps[to - 1].scene == steps[from - 1].scene ? Way::kWithin
                                                                      : Way::kAway});
-      if (way.returns) ways.push_back({endOf(steps[to - 1].part), from, Way::kReturn});
+      // Who has jumped returns to where the part before would have.
+      ways.push_back({endOf(steps[to - 1].part), way.returns ? from : endOf(steps[from - 1].part), Way::kReturn});
     }
   std::ranges::stable_sort(ways, {}, &Way::from);
 
@@ -170,23 +174,24 @@ const Story::Fits& Story::fitsOf(const Surroundings& old) {
   return fits_.emplace_back(old, std::move(fits));
 }
 
-bool Story::isInOldScene(size_t at, Near near) const {
-  return near.at > 0 && row_[at - 1].scene == row_[near.at - 1].scene;
+bool Story::isInOldScene(size_t at, size_t near) const {
+  return near > 0 && row_[at - 1].scene == row_[near - 1].scene;
 }
 
-bool Story::isOnOldPage(size_t at, Near near) const {
-  return near.isPage && isInOldScene(at, near) && row_[at - 1].step.message == row_[near.at - 1].step.message;
+bool Story::isOnOldPage(size_t at, size_t near) const {
+  return isInOldScene(at, near) && row_[at - 1].step.message == row_[near - 1].step.message;
 }
 
-std::optional<Story::Place> Story::Find(const Surroundings& old, Near near, size_t called) {
+std::optional<Story::Place> Story::Find(const Surroundings& old, size_t near) {
   const std::vector<int32_t>& fits = fitsOf(old).fits;
-  std::vector<size_t> places = callsOf(called);
+  const int32_t enough = old.onlyRead ? kOnce : kEnough;  // saves of the first versions have little to go by
+  std::vector<size_t> places;
   for (size_t at = 1; at <= row_.size(); ++at)
-    if (fits[at] >= kOnce || isOnOldPage(at, near)) places.push_back(at);
+    if (fits[at] >= enough || isInOldScene(at, near)) places.push_back(at);
   return bestOf(places, fits, near);
 }
 
-std::optional<Story::Place> Story::FindCall(const Surroundings& old, Near near, size_t called) {
+std::optional<Story::Place> Story::FindCall(const Surroundings& old, size_t near, size_t called) {
   std::optional<Place> call = bestOf(callsOf(called), fitsOf(old).fits, near);
   if (call) call->own = true;
   return call;
@@ -194,11 +199,11 @@ std::optional<Story::Place> Story::FindCall(const Surroundings& old, Near near, 
 
 // Of those that are worth the same it is the nearest one.
 std::optional<Story::Place> Story::bestOf(const std::vector<size_t>& places, const std::vector<int32_t>& fits,
-                                          Near near) const {
+                                          size_t near) const {
   if (places.empty()) return std::nullopt;
   const auto worth = [&](size_t at) {
     const bool isInScene = isInOldScene(at, near);
-    const auto away = static_cast<ptrdiff_t>(isInScene ? std::max(at, near.at) - std::min(at, near.at) : row_.size());
+    const auto away = static_cast<ptrdiff_t>(isInScene ? std::max(at, near) - std::min(at, near) : row_.size());
     return std::pair(fits[at] + isInScene * kOldScene + isOnOldPage(at, near) * kOldPage, -away);
   };
   const size_t best = *std::ranges::max_element(places, {}, worth);

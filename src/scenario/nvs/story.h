@@ -1,7 +1,8 @@
 // Finds a place of the story again in another version of the game. The steps of all scenes stand in one row, and a save
 // goes on where those that it knows fit this row best. A jump or a call leads on to its part as if that stood there: so
-// it does not matter what a scene is called, or in which of them a page stands. The old name, the old label and the old
-// page count for what they are worth, always: a place is gone only when its scene is, and nothing of its steps is left.
+// it does not matter what a scene is called, or in which of them a page stands. In the same way a save knows the steps
+// around its calls, and goes on there when the part is gone. The old name, the old label and the old page count for
+// what they are worth, always: a place is gone only when its scene is, and no two of its steps are left.
 #pragma once
 
 #include <algorithm>
@@ -26,14 +27,9 @@ class Story {
     size_t at = 0;
     bool own = false;  // something of the page itself is left there, perhaps in other words
   };
-  // Where the old name leads today: to the old page, which is better than nothing, or only near it.
-  struct Near {
-    size_t at = 0;
-    bool isPage = false;
-  };
-  // With `called`, a call of the part which that place lies in is better than nothing, too.
-  std::optional<Place> Find(const Surroundings& old, Near near, size_t called = 0);
-  std::optional<Place> FindCall(const Surroundings& old, Near near, size_t called);  // only behind one of those
+  // `near`: where its old name leads today, to the old page. 0: nowhere.
+  std::optional<Place> Find(const Surroundings& old, size_t near);
+  std::optional<Place> FindCall(const Surroundings& old, size_t near, size_t called);  // of the part of that place
 
   size_t At(std::string_view scene, uint32_t offset) const;  // 0: the game has it no longer
   size_t AtPage(std::string_view scene, int32_t message) const;
@@ -65,9 +61,9 @@ class Story {
   };
   std::vector<int32_t> fitBefore(const Row& row, const SceneSteps& old, bool onlyRead, size_t own) const;
   const Fits& fitsOf(const Surroundings& old);
-  bool isInOldScene(size_t at, Near near) const;
-  bool isOnOldPage(size_t at, Near near) const;
-  std::optional<Place> bestOf(const std::vector<size_t>& places, const std::vector<int32_t>& fits, Near near) const;
+  bool isInOldScene(size_t at, size_t near) const;
+  bool isOnOldPage(size_t at, size_t near) const;
+  std::optional<Place> bestOf(const std::vector<size_t>& places, const std::vector<int32_t>& fits, size_t near) const;
   std::vector<size_t> partsTo(size_t place) const;
   std::vector<size_t> callsOf(size_t called) const;
 

@@ -168,8 +168,9 @@ class TobFile::Saved {
   };
   size_t oldPlace(size_t i);
   bool isInOldPart(const Frame& frame, size_t place);
+  Surroundings stepsAround(size_t i);
   std::optional<Story::Place> find(size_t i, size_t called);
-  std::optional<Story::Place> findInRead(Surroundings read, Story::Near near, size_t called);
+  std::optional<Story::Place> findInRead(Surroundings read, size_t near, size_t called);
   void addNewCall(std::vector<Stop>& stops);
   std::vector<Stop> findStops();
   Place goTo(Frame& frame, const Story::Place& place, bool isPage);
