@@ -35,8 +35,8 @@ class Voice {
   // From the cursor; a finished one starts again. A sound that begins in its middle has to enter `softly`; elsewhere
   // than at the block's beginning it does so anyway.
   virtual void play(bool loop, bool softly = false) = 0;
-  virtual void stop() = 0;  // keeps the cursor
-  virtual bool playing() const = 0;
+  virtual void stop() = 0;                       // keeps the cursor
+  virtual bool playing() const = 0;              // until all is taken: what begins then is heard right behind it
   virtual uint32_t cursor() const = 0;           // in bytes: what is heard now
   virtual uint32_t safeWriteCursor() const = 0;  // in bytes: from here on nothing has been taken yet
   virtual int64_t playedFrames() const = 0;      // since the last play(), not wrapped; below 0 until they are heard

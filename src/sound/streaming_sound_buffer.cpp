@@ -182,7 +182,8 @@ bool StreamingSoundBuffer::IsPlaying(uint32_t* play, uint32_t* write) const {
   const ScopedHold hold(lock_);
   if (play) *play = voice_ ? voice_->cursor() : 0;
   if (write) *write = voice_ ? voice_->safeWriteCursor() : 0;
-  return started_ && voice_->playing() && heardFrames() < end_;
+  if (!started_ || !voice_->playing()) return false;
+  return playedBeforePause_ + static_cast<uint64_t>(voice_->playedFrames() + voice_->framesOnWay()) < end_;
 }
 
 uint32_t StreamingSoundBuffer::GetDataSize() const {

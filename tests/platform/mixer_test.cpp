@@ -330,11 +330,8 @@ TEST(PulledMixerTest, TellsWhatIsHeard) {
   sleepFor(5);
   mixer.pull();
   sleepFor(9);
-  EXPECT_TRUE(voice->playing());  // all is mixed, not all is heard
   EXPECT_EQ(voice->playedFrames(), 441u + 396);
-  sleepFor(1);
-  mixer.pull();
-  EXPECT_FALSE(voice->playing());
+  EXPECT_FALSE(voice->playing()) << "all is taken, not all is heard: another sound begins right behind it";
 }
 
 TEST(PulledMixerTest, GoesOnWhileTheDeviceTakesNothing) {
@@ -363,7 +360,7 @@ TEST(PulledMixerTest, KeepsTheFirstSoundsForADeviceThatWakesUp) {
     PulledMixer mixer;
     const auto voice = mixer.createVoice(counting(32000), true);
     voice->play(false);
-    sleepFor(1900);
+    sleepFor(4900);
     EXPECT_EQ(voice->playedFrames(), 0);
     if (wakes) {
       EXPECT_EQ(mixer.pull()[0], 1);

@@ -13,7 +13,7 @@ LipSyncAnimation* LipSyncAnimation::Begin(TaskList& tasks, ImageStrip* strip, St
 bool LipSyncAnimation::Update(uint32_t) {
   uint32_t position = 0;
   if (!strip_ || !strip_->Ready()) return true;
-  if (!sound_ || !sound_->IsPlaying(&position)) {
+  if (!sound_ || !sound_->IsHeard(&position)) {
     Finish();
     return true;
   }

@@ -22,8 +22,8 @@ int32_t gainOf(int32_t hundredthsOfDecibel) {
 
 // For so long a device may take nothing, as on a busy machine, and no sound is lost. Then the clock pulls in its place.
 constexpr int64_t kPatience = kMixerRate / 2;  // frames
-// So much longer it may need until it takes its first piece, as wireless headphones that wake up.
-constexpr int64_t kWaking = 3 * kMixerRate / 2;
+// So much longer it may need until it takes its first piece, as network speakers that wake up.
+constexpr int64_t kWaking = 9 * kMixerRate / 2;
 constexpr uint32_t kFarthest = 3 * kMixerRate;  // from the ear: streams have four seconds of memory
 
 }  // namespace
@@ -93,7 +93,7 @@ class MixerCore::VoiceOfCore : public Voice {
   }
   bool playing() const override {
     const auto guard = state_.enter();
-    return player_.playing() || (endedAt_ != kNever && state_.heard < endedAt_);
+    return player_.playing();
   }
   uint32_t cursor() const override {
     const auto guard = state_.enter();

@@ -12,7 +12,7 @@ namespace vn {
 
 namespace {
 
-// A server that hangs keeps nobody waiting for longer than `kPatience`.
+// A server that hangs keeps nobody waiting for long.
 struct Connection {
   Connection() { pa_context_connect(context, nullptr, PA_CONTEXT_NOFLAGS, nullptr); }
   ~Connection() {
@@ -25,12 +25,13 @@ struct Connection {
     pa_mainloop_prepare(loop, 100'000);  // microseconds
     pa_mainloop_poll(loop);
     pa_mainloop_dispatch(loop);
-    return good() && now() - answered < kPatience;
+    return good() && now() - answered < (ready() ? kPatience : kGreeting);
   }
   bool good() const { return PA_CONTEXT_IS_GOOD(pa_context_get_state(context)); }
   bool ready() const { return pa_context_get_state(context) == PA_CONTEXT_READY; }
 
-  static constexpr uint32_t kPatience = 5000;  // milliseconds: an output that wakes up may take two seconds
+  // Milliseconds. A server that was there may be silent while an output wakes up.
+  static constexpr uint32_t kGreeting = 2000, kPatience = 5000;
 
   pa_mainloop* const loop = pa_mainloop_new();
   pa_context* const context = pa_context_new(pa_mainloop_get_api(loop), "stagerun");
