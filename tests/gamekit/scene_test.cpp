@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "gamekit/mentions.h"
+#include "gamekit/pack.h"
 #include "gamekit/picture.h"
 #include "gamekit/reference.h"
 #include "platform/temporary_folder.h"
@@ -356,16 +357,18 @@ TEST(SceneSources, MissingNamesAreTold) {
   makeScene(project, "A", without);
   EXPECT_EQ(missing(project.takeMentions(), game),
             std::vector<std::string>(
-                {"A:1: there is no picture SEA.YMG in the game's folder; is 'CG/SEA.YMG' meant? And 1 more",
+                {"A:1: there is no picture SEA.YMG in the game's folder; is 'CG/SEA.YMG' meant? (also sea in A:3)",
                  "A:2: games cannot show .PNG files: gamekit picture makes one that ends with .YMG",
                  "A:4: there is no layout ROLL.TXT in the game's folder"}));
   makeScene(project, "A",
             "[Rule 3][LayersCross 300]\n[Weather 0, 2][Weather 0, 3]\n[Rule 3][Rule 4]\n[SpMovie \"OP.WEBM\"][SpMovie "
             "\"OP.MPG\"]");
-  EXPECT_EQ(missing(project.takeMentions(), game),
-            std::vector<std::string>({"A:1: there is no picture SYS/RULE003.YMG in the game's folder, and 2 more",
-                                      "A:4: games cannot play .WEBM files: make it an .MPG or .MP4",
-                                      "A:4: there is no movie OP.MPG in the game's folder"}));
+  EXPECT_EQ(
+      missing(project.takeMentions(), game),
+      std::vector<std::string>({"A:1: there is no picture SYS/RULE003.YMG in the game's folder (also SYS/SNOW_0.YMG "
+                                "in A:2, SYS/RULE004.YMG in A:3)",
+                                "A:4: games cannot play .WEBM files: make it an .MPG or .MP4",
+                                "A:4: there is no movie OP.MPG in the game's folder"}));
   ScriptProject colours;
   colours.add(
       "MAIN", "m",
@@ -379,6 +382,19 @@ TEST(SceneSources, MissingNamesAreTold) {
   searching.build();
   makeScene(searching, "A", "[SetBgImage \"SEA.YMG\"]");
   EXPECT_EQ(missing(searching.takeMentions(), game).size(), 0u);
+
+  // What the game would find in an archive that stands for its own folder, or for that of the game.
+  folder.make("CG.YRC", std::string(asText(packArchive("CG.YRC", {{"HILL.YMG", {'Y', 'M', 'G'}}}, {}))));
+  for (const auto& [opens, lines] :
+       std::vector<std::pair<const char*, size_t>>{{"MountArchive(\"CG.YRC\", 1, 1)", 0},
+                                                   {"MountArchive(\"CG.YRC\", 1, 0)", 1},
+                                                   {"function open(archive) {\nMountArchive(archive, 1, 1)\n}", 1}}) {
+    ScriptProject opening;
+    opening.add("MAIN", "m", opens);
+    opening.build();
+    makeScene(opening, "A", "[SetBgImage \"CG/HILL.YMG\"]");
+    EXPECT_EQ(missing(opening.takeMentions(), game).size(), lines) << opens;
+  }
 }
 
 TEST(ScriptSources, VariablesThatGetFractionsAndWholeNumbersAreTold) {
@@ -392,7 +408,36 @@ TEST(ScriptSources, VariablesThatGetFractionsAndWholeNumbersAreTold) {
                                       "m:9: 'gold' gets a fraction here, and whole numbers elsewhere"}));
 }
 
-// One line is enough for what is wrong in the same way: others would hide behind thirty of them.
+// Whatever has the same name elsewhere, or in an earlier or later source, is another variable.
+TEST(ScriptSources, FractionsStayWithTheirVariable) {
+  const auto build = [](const char* first, const char* second) -> std::string {
+    ScriptProject project;
+    project.add("FIRST", "a", first);
+    project.add("MAIN", "m", second);
+    try {
+      project.build();
+      makeScene(project, "A", "[script volume = 80]\n[script love += 1]");
+    } catch (const ScriptSourceError& error) {
+      return error.what();
+    }
+    const std::vector<std::string> lines = missing(project.takeMentions(), {});
+    return lines.empty() ? "" : lines[0];
+  };
+  const std::string own = "save volume\nsave love\nif volume > 50 { end }\n";
+  for (const char* other :
+       {"function f() {\nlocal volume = 0.5\n}", "local volume = 0.5", "function f(volume) {\nvolume = 0.5\n}"})
+    EXPECT_EQ(build(other, own.c_str()), "") << other;
+  const std::string refused = ": '+' works on whole numbers, and love has a fraction";
+  EXPECT_EQ(build("", "save volume\nsave love = 0.5"), "A:2" + refused);
+  EXPECT_EQ(build("function f() {\nlove += 1\n}", "save volume\nsave love = 0.5"), "a:2" + refused);
+  // What holds either, one after the other, may be right.
+  const std::string told = ": 'love' gets a fraction here, and whole numbers elsewhere";
+  EXPECT_EQ(build("local love = 0.5\nlove = 0\nlove += 1", own.c_str()), "a:1" + told);
+  EXPECT_EQ(build("local love = 0\nfunction f() {\nlove = 0.5\n}\nfunction g() {\nlove += 1\n}", own.c_str()),
+            "a:3" + told);
+}
+
+// One line for what is wrong in the same way: others would hide behind thirty of them.
 TEST(SceneSources, FilesOfAKindAreToldOnce) {
   const TemporaryFolder folder;
   folder.make("USER.CFG", "");
@@ -406,8 +451,10 @@ TEST(SceneSources, FilesOfAKindAreToldOnce) {
   makeScene(project, "A", source + "[SetBgImage \"CG/D.YMG\"]");
   EXPECT_EQ(missing(project.takeMentions(), {.folder = folder.path()}),
             std::vector<std::string>(
-                {"A:1: there is no picture CG/A.YMG in the game's folder; is 'ART/A.YMG' meant? And 2 more",
-                 "A:1: games cannot show .PNG files: gamekit picture makes one that ends with .YMG, and 2 more",
+                {"A:1: there is no picture CG/A.YMG in the game's folder; is 'ART/A.YMG' meant? (also CG/B.YMG in A:2, "
+                 "CG/C.YMG in A:3)",
+                 "A:1: games cannot show .PNG files: gamekit picture makes one that ends with .YMG (also art/B.PNG in "
+                 "A:2, art/C.PNG in A:3)",
                  "A:4: there is no picture CG/D.YMG in the game's folder"}));
 }
 
@@ -427,7 +474,9 @@ TEST(SceneSources, PicturesWithoutTheirPlaceAreTold) {
        "[SetSprite 0, \"LOST.YMG\", 0]\n[MoveSprite 0, 500, 300]\n[SpCfade 0, \"LOST.YMG\", 1]",
        6},
       {"[SpCfade 1, \"LOST.YMG\"]\n[SetSprite 1, \"LOST.YMG\"]", 2},
-      {"[SetSprite 1, \"LOST.YMG\"]\n[MoveSprite 1, 500, 300]", 0}};
+      {"[SetSprite 1, \"LOST.YMG\"]\n[MoveSprite 1, 500, 300]", 0},
+      {"[SetSprite 0, \"LOST.YMG\", 1]\n[SpPanimeNow 0, \"P500,300\"]", 0},
+      {"[SetSprite 0, \"LOST.YMG\", 1]\n[MoveSprite 1, 500, 300]", 1}};
   for (const auto& [source, line] : toldLines) {
     ScriptProject project;
     project.add("MAIN", "m", "");
@@ -448,7 +497,7 @@ TEST(SceneSources, VoicesOfNobodyAreTold) {
     project.add("MAIN", "m", speaker);
     makeScene(project, "A", "【みお|MIO_1】「や」\n\n【語り|NAR_1】「や」\n\n[PlayVoice \"NAR_2\"]");
     const std::vector<std::string> lines = {
-        "A:3: nobody hears the voice NAR_1: no `speaker` has such a beginning, and 1 more"};
+        "A:3: nobody hears the voice NAR_1: no `speaker` has such a beginning (also NAR_2 in A:5)"};
     EXPECT_EQ(missing(project.takeMentions(), {}), *speaker ? lines : std::vector<std::string>());
   }
 }

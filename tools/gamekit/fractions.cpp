@@ -17,42 +17,34 @@ bool mentions(const Expression& value, const std::string& variable) {
 
 }  // namespace
 
-// Variables without a value hold -1 or 0, and fractions compare with both as they should.
 Numbers numbersIn(const Expression& value) {
-  if (value.kind == Expression::kUnary && value.text == "-" && value.parts[0].text == "1") return Numbers::kAny;
+  if (value.kind == Expression::kUnary && value.text == "-" && value.parts[0].text == "1") return Numbers::kNone;
   if (value.kind == Expression::kCall && findCommand(value.text) >= 0)
     return value.text.ends_with("Float") ? Numbers::kFraction : Numbers::kWhole;
   if (reckons(value)) return Numbers::kWhole;
-  if (value.kind != Expression::kNumber || value.number == 0) return Numbers::kAny;
-  return hasFraction(value) ? Numbers::kFraction : Numbers::kWhole;
-}
-
-HeldNumbers heldBy(const std::string& variable, const SharedNames& names, const std::string& place) {
-  HeldNumbers held;
-  const auto all = names.held.find(variable);
-  if (all == names.held.end()) return held;
-  for (const auto& [where, each] : all->second) {
-    if (!where.starts_with(place)) continue;
-    held.whole |= each.whole;
-    held.fraction |= each.fraction;
-    held.unknown |= each.unknown;
-  }
-  return held;
+  if (value.kind != Expression::kNumber) return Numbers::kAny;
+  return value.number == 0 ? Numbers::kNone : hasFraction(value) ? Numbers::kFraction : Numbers::kWhole;
 }
 
 Numbers numbersIn(const HeldNumbers& held) {
-  if (held.unknown || held.whole == held.fraction) return Numbers::kAny;
-  return held.whole ? Numbers::kWhole : Numbers::kFraction;
+  const bool fraction = held.gets.contains(Numbers::kFraction), whole = holdsWhole(held);
+  if (held.gets.contains(Numbers::kAny) || (fraction && whole)) return Numbers::kAny;
+  return fraction ? Numbers::kFraction : whole ? Numbers::kWhole : Numbers::kNone;
+}
+
+// Whoever reckons with a fraction makes the mistake, unless he has begun again at 0.
+bool holdsWhole(const HeldNumbers& held) {
+  const bool counts = held.gets.contains(Numbers::kNone) || !held.gets.contains(Numbers::kFraction);
+  return held.gets.contains(Numbers::kWhole) || (held.gets.contains(Numbers::kReckoned) && counts);
 }
 
 void hold(HeldNumbers& held, const std::string& variable, const Expression& value) {
-  const bool isZero = value.kind == Expression::kNumber && value.number == 0;
-  // Whoever reckons with a fraction makes the mistake: it is none that the variable holds whole numbers.
-  if (held.fraction ? reckons(value) && mentions(value, variable) : isZero) return;
-  const Numbers numbers = numbersIn(value);
-  held.whole |= numbers == Numbers::kWhole;
-  held.fraction |= numbers == Numbers::kFraction;
-  held.unknown |= numbers == Numbers::kAny;
+  held.gets.insert(reckons(value) && mentions(value, variable) ? Numbers::kReckoned : numbersIn(value));
+}
+
+void passOn(const HeldByName& from, HeldByName& to) {
+  for (const auto& [name, held] : from)
+    if (!held.isDeclared) to[name].gets.insert(held.gets.begin(), held.gets.end());
 }
 
 }  // namespace vn::gamekit

@@ -8,14 +8,14 @@
 
 namespace vn::gamekit {
 
-enum class Numbers { kAny, kWhole, kFraction };  // 0 and -1 are any
-
 // Of a value without variables, whose constants stand for themselves.
 Numbers numbersIn(const Expression& value);
-// All that a variable gets. `place`: of a script's own one, as in SharedNames::held.
-HeldNumbers heldBy(const std::string& variable, const SharedNames& names, const std::string& place = {});
+// All that a variable gets.
 Numbers numbersIn(const HeldNumbers& held);
+bool holdsWhole(const HeldNumbers& held);  // at some time
 // A variable gets this value, or its address becomes known, which is the value then.
 void hold(HeldNumbers& held, const std::string& variable, const Expression& value);
+// A variable that a function has not declared is that of its script, or else everybody's.
+void passOn(const HeldByName& from, HeldByName& to);
 
 }  // namespace vn::gamekit

@@ -15,7 +15,7 @@
   X(anime, "ANIMATION.TXT ANIMATION.YNG", "an animation with its pictures; as NAME.YND it only names them") \
   X(help, "script | scene | commands | effects", "what scripts and scenes can say, and the words of commands and effects") \
   X(layout, "LAYOUT.TXT LAYOUT.GMP", "a screen of pictures and buttons; the pictures lie beside the result") \
-  X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder. SCRIPT.YRC and PATCH.YRC open by themselves, others in MAIN: MountArchive(\"DATA.YRC\", 1, 0, 1)") \
+  X(pack, "FOLDER ARCHIVE.YRC [--numbers] [--units] [--scramble] [--first-words] [--share-start] [--plain] [--keys=A,B]", "an archive of all files in the folder. SCRIPT.YRC and PATCH.YRC open by themselves, others in MAIN, as CG.YRC for the folder CG: MountArchive(\"CG.YRC\", 1, 1, 1)") \
   X(picture, "PICTURE.PNG PICTURE.YMG [--offset=X,Y]", "a picture of the engine's format from a PNG file or a bitmap") \
   X(window, "SYS", "the pictures of the message window, its bar and the choices, for the game's SYS folder")
 // clang-format on

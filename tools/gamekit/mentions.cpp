@@ -31,7 +31,8 @@ struct NamedFile {
 // A game's files, on the disk and in the archives beside its settings.
 class GameFiles {
  public:
-  explicit GameFiles(const std::string& folder) : folder_(folder) {
+  // `ownFolders`: archives that scripts open, and that may stand for the folders of their names.
+  GameFiles(const std::string& folder, const std::set<std::string>& ownFolders) : folder_(folder) {
     if (folder.empty() || !disk_->find(folder + "/USER.CFG")) return;
     known_ = true;
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
@@ -42,8 +43,10 @@ class GameFiles {
       if (entry.path().parent_path() != folder || !name.ends_with(".YRC")) continue;
       int error = 0;
       std::shared_ptr<HostFile> data = disk_->open(entry.path().string(), OpenMode::kRead);
-      archives_.push_back(data ? YrcDecoderObject().OpenArchive(fromUtf8(name), std::move(data), error) : nullptr);
-      known_ = known_ && archives_.back();  // one with keys may hold everything
+      auto archive = data ? YrcDecoderObject().OpenArchive(fromUtf8(name), std::move(data), error) : nullptr;
+      known_ = known_ && archive;  // one with keys may hold everything
+      archives_.emplace_back(ownFolders.contains(name) ? name.substr(0, name.rfind('.')) + "/" : "",
+                             std::move(archive));
     }
   }
 
@@ -87,14 +90,17 @@ class GameFiles {
       file.begin.resize(data ? data->readAt(0, file.begin) : 0);
       return file;
     }
-    std::string name = fromUtf8(path);
-    for (size_t at = 0; (at = findCharacter(name, '/', at)) != std::string::npos;) name[at] = '\\';
-    const auto holder = std::ranges::find_if(archives_, [&](const auto& archive) { return archive->HasName(name); });
-    if (holder == archives_.end()) return {};
-    const std::unique_ptr<Stream> stream = (*holder)->OpenEntryStreamByName(name);
-    file.archived = true;
-    file.begin.resize(stream ? stream->Read(file.begin.data(), kBegin) : 0);
-    return file;
+    for (const auto& [own, archive] : archives_)
+      for (const size_t begin : {size_t{0}, path.starts_with(own) ? own.size() : 0}) {
+        std::string name = fromUtf8(path.substr(begin));
+        for (size_t at = 0; (at = findCharacter(name, '/', at)) != std::string::npos;) name[at] = '\\';
+        if (!archive->HasName(name)) continue;
+        const std::unique_ptr<Stream> stream = archive->OpenEntryStreamByName(name);
+        file.archived = true;
+        file.begin.resize(stream ? stream->Read(file.begin.data(), kBegin) : 0);
+        return file;
+      }
+    return {};
   }
 
   // In capitals, as the names are kept.
@@ -106,9 +112,9 @@ class GameFiles {
 
   const std::string folder_;
   const std::unique_ptr<Disk> disk_ = makeHostDisk();
-  std::vector<std::unique_ptr<ArchiveReader>> archives_;
-  std::set<std::string> files_;               // "CG/SEA.YMG"
-  std::map<std::string, std::string> named_;  // by their own names
+  std::vector<std::pair<std::string, std::unique_ptr<ArchiveReader>>> archives_;  // CG.YRC may stand for "CG/"
+  std::set<std::string> files_;                                                   // "CG/SEA.YMG"
+  std::map<std::string, std::string> named_;                                      // by their own names
   std::map<std::string, NamedFile> found_;
   bool known_ = false;
 };
@@ -167,14 +173,19 @@ std::string folderOf(const std::string& path) { return inCapitals(path.substr(0,
 
 std::vector<std::string> missing(const std::vector<Mention>& mentions, const GameParts& game) {
   // Files are often made last, and labels may be there for their author: thousands of either hide nothing else.
+  constexpr size_t kMostNamed = 5;
   struct WrongFiles {
-    std::string kind, first;  // what is wrong with them, and the line of the first one
-    size_t more = 0;
+    std::string kind, line;  // what is wrong with them; it tells the first one, and names the others
+    size_t others = 0;
   };
   std::vector<WrongFiles> wrongFiles;
   std::vector<std::string> lines, labels;
   std::set<std::string> told;
-  GameFiles files(game.folder);
+  std::set<std::string> ownFolders;
+  if (std::ranges::find(mentions, kOwnFolder, &Mention::what) != mentions.end())
+    for (const Mention& each : mentions)
+      if (each.what == kArchive) ownFolders.insert(inCapitals(each.name));
+  GameFiles files(game.folder, ownFolders);
   std::vector<std::string> searched;
   std::set<std::pair<std::string, std::string>> named;  // labels and their scenes, "" for any
   bool anyLabel = false, unpacked = false;
@@ -197,8 +208,8 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
     const auto known = std::ranges::find(wrongFiles, kind, &WrongFiles::kind);
     if (known == wrongFiles.end())
       wrongFiles.push_back({kind, lineOf(mention, what, is)});
-    else
-      ++known->more;
+    else if (++known->others <= kMostNamed)
+      known->line += (known->others == 1 ? " (also " : ", ") + mention.name + " in " + mention.place.text();
   };
   for (const Mention& mention : mentions) {
     const std::string name = inCapitals(mention.name);
@@ -264,9 +275,9 @@ std::vector<std::string> missing(const std::vector<Mention>& mentions, const Gam
         tellFile(mention, kind, file);
     }
   }
-  for (const auto& [kind, first, more] : wrongFiles)
-    lines.push_back(first +
-                    (more == 0 ? "" : (first.ends_with('?') ? " And " : ", and ") + std::to_string(more) + " more"));
+  for (const auto& [kind, line, others] : wrongFiles)
+    lines.push_back(line + (others > kMostNamed ? " and " + std::to_string(others - kMostNamed) + " more" : "") +
+                    (others > 0 ? ")" : ""));
   lines.insert(lines.end(), labels.begin(), labels.end());
   return lines;
 }

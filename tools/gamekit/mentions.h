@@ -20,6 +20,7 @@ struct Mention {
 };
 
 inline constexpr char kSearchFolder[] = "searchFolder";  // as the help for AddSearchFolder calls its word
+inline constexpr char kOwnFolder[] = "ownFolder";        // and that for MountArchive
 inline constexpr char kArchive[] = "archive";
 inline constexpr char kPlaced[] = "placed person", kUnheard[] = "unheard voice";  // the names are also told as files
 // What sources say beside names: something that is told as it stands; a label that nobody names in its own scene; and

@@ -14,8 +14,8 @@ SetAppSetting(8, 1)   // the player may save,
 SetAppSetting(9, 1)   // load,
 SetAppSetting(10, 1)  // and begin again
 
-// Archives that "gamekit pack" has made, all but SCRIPT.YRC:
-//   open("DATA.YRC")
+// Archives that "gamekit pack" has made of folders, all but SCRIPT.YRC:
+//   open("CG.YRC")
 
 SetSystemDataName("SYSTEM.DAT")             // keeps the variables that are declared with "system"
 if ScriptBootFlg == 0 { LoadSystemData() }  // else the player has begun again, and they are newer than that file
@@ -43,11 +43,12 @@ function endSounds() {
   }
 }
 
-// Without an archive, or with half of one after a broken download, the window would stay dark.
+// CG.YRC holds what lies in the folder CG, or whole folders. Without an archive, or with half of one after a broken
+// download, the window would stay dark.
 function open(archive) {
   local words[32]
   if ScriptBootFlg != 0 { return 0 }  // back at the title all are still open
-  if MountArchive(archive, 1, 0, 1) != 0 {
+  if MountArchive(archive, 1, 1, 1) != 0 or MountArchive(archive, 1, 0, 1) != 0 {
     FormatText(words, "「%s」を読み込めないため、ゲームを始められません。\nゲームをもう一度入れ直して下さい。", archive)
     ShowMessage(0, words, 4)
     end

@@ -729,17 +729,23 @@ class SceneMaker : SceneCode {
     }
   }
 
-  // To the left or to the right. Whatever stands in the middle, or where a command puts it that names no place, may
-  // have its own from a [MoveSprite] behind it.
+  // To the left or to the right, unless a command behind it may give this person a place.
   bool isPlaced(uint32_t operation, const CommandUse& use, const std::vector<Expression>& words) const {
     const auto number = [&](std::string_view name) {
       const auto word = static_cast<size_t>(std::ranges::find(use.words, name, &CommandWord::name) - use.words.begin());
       if (word >= words.size() || isLeftOut(words[word])) return 0;
       return static_cast<int32_t>(constantNumber(words[word], project_.names()).value_or(0));
     };
+    const auto follows = [&](std::string_view command) {
+      for (size_t at = lineAt_; (at = text_.find(command, at)) != text_.npos;) {
+        at = text_.find_first_not_of(' ', at + command.size());
+        if (at == text_.npos || text_[at] < '0' || text_[at] > '9' || text_[at] - '0' == number("person")) return true;
+      }
+      return false;
+    };
     const int32_t place = number("place");
     const bool byPerson = place < 0 && (operation == kSetSprite || operation == kSpriteCross);
-    return place > 0 || (byPerson && number("person") > 0 && text_.find("[MoveSprite", lineAt_) == text_.npos);
+    return (byPerson ? number("person") : place) > 0 && !follows("[MoveSprite") && !follows("[SpPanimeNow");
   }
 
   void checkVoice(const std::string& name) const {

@@ -155,6 +155,8 @@ void ScriptNames::mention(const std::string& what, const Expression& name, const
     mentions.push_back({name.place, what, std::to_string(number), scene});
   else if (what == "argb" && value.text.starts_with("0x") && value.text.size() <= 8 && value.number != 0)
     mentions.push_back({name.place, what, value.text, scene});
+  else if (what == kOwnFolder && constantNumber(value, shared) != 0u)
+    mentions.push_back({name.place, what, value.text, scene});
 }
 
 void ScriptNames::noteSavedText(const VariableSource& variable, const Expression& value) const {
@@ -335,15 +337,16 @@ std::pair<CodeMaker::Operand, CodeMaker::Operand> CodeMaker::operands(const Expr
 
 Numbers CodeMaker::numbersOf(const Expression& value) const {
   const Expression& known = constantValue(value, names_.shared);
-  return known.kind == Expression::kName ? numbersIn(held(known)) : numbersIn(known);
+  return known.kind == Expression::kName ? numbersIn(held(known.text)) : numbersIn(known);
 }
 
-HeldNumbers CodeMaker::held(const Expression& variable) const {
-  const Local* const local = findLocal(variable.text);
-  if (!local) return heldBy(variable.text, names_.shared);
-  if (local->kind == NameKind::kOther || local->isArray) return {.unknown = true};  // an argument, or an address
-  const std::string file = variable.place.file + "\n";
-  return heldBy(variable.text, names_.shared, frame_.contains(variable.text) ? file + inside_->name + "\n" : file);
+const HeldNumbers& CodeMaker::held(const std::string& variable) const {
+  static const HeldNumbers kNothing;
+  const HeldByName& all = frame_.contains(variable)    ? inside_->held
+                          : locals_.contains(variable) ? source_->held
+                                                       : names_.shared.held;
+  const auto found = all.find(variable);
+  return found == all.end() ? kNothing : found->second;
 }
 
 void CodeMaker::checkWhole(const Expression& sign) const {
@@ -747,7 +750,7 @@ void CodeMaker::assign(const Expression& target, const Expression& value) {
     return emit(kSet, {what, to});
   }
   // Signs and commands would take the bits of one kind for a number of the other.
-  if (numbersOf(value) == Numbers::kFraction && held(target).whole)
+  if (numbersOf(value) == Numbers::kFraction && holdsWhole(held(target.text)))
     names_.mention(kNote, {Expression::kText, value.place,
                            "'" + target.text + "' gets a fraction here, and whole numbers elsewhere"});
   // x = x + 1 has an operation of its own.
@@ -864,6 +867,7 @@ void CodeMaker::addFunctions(const std::vector<FunctionSource>& sources) {
 }
 
 void CodeMaker::addScript(const ScriptSource& source) {
+  source_ = &source;
   addFunctions(source.functions);
   statements(source.body);
   emit(kReturn);
@@ -872,6 +876,7 @@ void CodeMaker::addScript(const ScriptSource& source) {
 }
 
 std::map<std::string, LibraryFunction> CodeMaker::addLibrary(const ScriptSource& source) {
+  source_ = &source;
   addFunctions(source.functions);
   for (const Statement& each : source.body)
     if (each.kind != Statement::kLocal)

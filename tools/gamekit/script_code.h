@@ -96,7 +96,7 @@ class CodeMaker {
   Operand operand(const Expression& expression);
   std::pair<Operand, Operand> operands(const Expression& first, const Expression& second);
   Numbers numbersOf(const Expression& value) const;
-  HeldNumbers held(const Expression& variable) const;
+  const HeldNumbers& held(const std::string& variable) const;
   void checkWhole(const Expression& sign) const;
   void checkIndex(const Expression& element) const;
   void compute(const Expression& expression, Operand target);
@@ -135,6 +135,7 @@ class CodeMaker {
   std::map<std::string, uint32_t> gotos_;
   std::vector<std::pair<std::string, SourcePlace>> gotoPlaces_;
   std::vector<Loop> loops_;
+  const ScriptSource* source_ = nullptr;
   const FunctionSource* inside_ = nullptr;
   uint32_t frameBytes_ = 0, nextLocal_ = 0, pushed_ = 0;
   uint32_t nowhere_ = dataWords({number(0)});  // takes results that nobody wants

@@ -159,6 +159,7 @@ class Parser {
       : tokens_(std::move(tokens)), names_(names), readInclude_(readInclude), odd_(odd), depth_(depth) {}
 
   void script(ScriptSource& source) {
+    held_ = &source.held;
     while (skipLines().kind != Token::kEnd) {
       if (at("}")) now().place.fail("this '}' has no '{'");
       if (accept("function")) {
@@ -293,8 +294,9 @@ class Parser {
       }
     }
     endLine();
-    if (!variable.isArray && !variable.values.empty())
-      gets({Expression::kName, place, variable.name}, variable.values[0]);
+    if (!variable.isArray)
+      gets({Expression::kName, place, variable.name},
+           variable.values.empty() ? Expression{Expression::kNumber, place} : variable.values[0]);
     for (const VariableSource& other : names_->variables)
       if (other.name == variable.name) return checkTwin(variable.name, place, other.place);
     names_->variables.push_back(std::move(variable));
@@ -313,11 +315,12 @@ class Parser {
     expect("(");
     while (!accept(")")) {
       function.parameters.push_back(take(Token::kName, "a name").text);
+      function.held[function.parameters.back()] = {true, {Numbers::kAny}};
       if (!at(")")) expect(",");
     }
-    function_ = function.name;
+    HeldByName* const outside = std::exchange(held_, &function.held);
     function.body = block();
-    function_.clear();
+    held_ = outside;
     endLine();
     return function;
   }
@@ -385,6 +388,7 @@ class Parser {
     }
     if (accept("local")) {
       result.name = take(Token::kName, "a name").text;
+      (*held_)[result.name].isDeclared = true;
       if (accept("[")) {
         result.expressions.push_back(expression());
         expect("]");
@@ -396,8 +400,9 @@ class Parser {
         return plain(Statement::kLocal);
       }
       result.expressions = {Expression{Expression::kNumber, first.place, {}, 1}};
-      result.expressions.push_back(accept("=") ? expression() : Expression{Expression::kNumber, first.place});
-      gets({Expression::kName, first.place, result.name}, result.expressions[1]);
+      const bool isGiven = accept("=");
+      result.expressions.push_back(isGiven ? expression() : Expression{Expression::kNumber, first.place});
+      if (isGiven) gets({Expression::kName, first.place, result.name}, result.expressions[1]);
       if (now().kind == Token::kText)
         now().place.fail("room for a text is an array here: 'local " + result.name +
                          "[10]' takes 39 bytes, and CopyText(" + result.name + ", \"...\") fills it");
@@ -439,9 +444,8 @@ class Parser {
   }
 
   void gets(const Expression& variable, const Expression& value) {
-    if (names_ && variable.kind == Expression::kName)
-      hold(names_->held[variable.text][variable.place.file + "\n" + function_ + "\n"], variable.text,
-           constantValue(value, *names_));
+    if (held_ && variable.kind == Expression::kName)
+      hold((*held_)[variable.text], variable.text, constantValue(value, *names_));
   }
 
   [[noreturn]] static void failWord(const Expression& word) {
@@ -567,9 +571,9 @@ class Parser {
   size_t at_ = 0;
   SharedNames* names_;
   const IncludeReader* readInclude_;
-  Mistakes* const odd_;  // gets the characters that games cannot show
-  const int depth_;      // of sources that include each other
-  std::string function_;
+  Mistakes* const odd_;         // gets the characters that games cannot show
+  const int depth_;             // of sources that include each other
+  HeldByName* held_ = nullptr;  // by the function or script that is read
 };
 
 }  // namespace
@@ -635,6 +639,8 @@ ScriptSource parseScript(const SourcePlace& begin, const std::string& text, Shar
                          const IncludeReader& readInclude, Mistakes* odd) {
   ScriptSource source;
   Parser(readTokens(begin, text, odd), &names, &readInclude, odd).script(source);
+  for (const FunctionSource& each : source.functions) passOn(each.held, source.held);
+  passOn(source.held, names.held);
   return source;
 }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -56,11 +57,26 @@ struct Statement {
   std::vector<Statement> body, otherwise;  // of kIf and kWhile
 };
 
+// What a variable gets, as fractions.h tells.
+enum class Numbers {
+  kAny,
+  kNone,  // 0 and -1, which variables without a value hold; fractions compare with both as they should
+  kWhole,
+  kFraction,
+  kReckoned  // with what the variable itself holds
+};
+struct HeldNumbers {
+  bool isDeclared = false;  // where it gets them
+  std::set<Numbers> gets;
+};
+using HeldByName = std::map<std::string, HeldNumbers>;
+
 struct FunctionSource {
   SourcePlace place;
   std::string name;
   std::vector<std::string> parameters;
   std::vector<Statement> body;
+  HeldByName held;
 };
 
 struct VariableSource {
@@ -83,23 +99,18 @@ struct SpeakerSource {
   std::vector<std::string> prefixes;
 };
 
-// What a variable gets, as fractions.h tells.
-struct HeldNumbers {
-  bool whole = false, fraction = false, unknown = false;
-};
-
 // What all sources of a project share.
 struct SharedNames {
   std::map<std::string, Expression> constants;
   std::vector<VariableSource> variables;  // in the order of the game's table
   std::vector<SpeakerSource> speakers;
-  // What variables hold, by their names and by where they get it: "main.script\nfunction\n".
-  std::map<std::string, std::map<std::string, HeldNumbers>> held;
+  HeldByName held;
 };
 
 struct ScriptSource {
   std::vector<Statement> body;
   std::vector<FunctionSource> functions;
+  HeldByName held;
   uint32_t flagsA = 0, flagsB = 0;
   bool hasFlags = false;
 };
