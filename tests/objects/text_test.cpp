@@ -299,7 +299,7 @@ TEST_F(TextTest, AnAtSignInControlsIsMostlyALetter) {
 
 TEST_F(TextTest, TheLastCharacterStaysWhileHalfOfItIsSeen) {
   static int run = 0;  // the log tells each text once
-  const std::string text = sjis("国国国"), other = text + std::to_string(++run);
+  const std::string text = sjis("国国国"), other = text + "@a" + std::to_string(++run);
   int told = 0;
   const LogListener listener([&](Level, const std::string& line) { told += line.ends_with(other); });
   for (const int32_t height : {8, 13, 24, 60}) {
@@ -309,7 +309,7 @@ TEST_F(TextTest, TheLastCharacterStaysWhileHalfOfItIsSeen) {
         const int32_t length = (height + (bold ? height / 50 + 1 : 0)) * 5 / 2;
         EXPECT_EQ(font.CutLines(text, length), text) << height;
         EXPECT_EQ(font.CutLines(text, length - 1), sjis("国国")) << height;
-        font.CutLines(other, length);
+        font.CutLines(font.labelText(other), length);
       }
     }
   }

@@ -71,11 +71,9 @@ void DrawStage::SetBackgroundColorValue(uint32_t color, bool invalidate) {
 
 void DrawStage::setBackgroundColor(uint32_t color) {
   if (std::exchange(background_.color, color) == color || BackgroundCovers()) return;
-  if (const BackgroundView view = background_.view; view != BackgroundView() && backgroundImage()) {
-    ShowBackgroundView(view);
-  } else if (!backgroundCopy()) {
-    InvalidateAll();
-  }
+  const BackgroundView view = background_.view;
+  if (view != BackgroundView()) ShowBackgroundView(view);  // the colour alone, when its image has gone
+  if (!backgroundCopy()) InvalidateAll();
 }
 
 bool DrawStage::BackgroundCovers() const {

@@ -103,7 +103,7 @@ std::string TextFont::SetInLines(std::string_view text, int32_t length) {
 }
 
 std::string TextFont::CutLines(std::string_view text, int32_t length) {
-  std::string cut;
+  std::string cut, told;
   const int32_t slant = MeasureString("").size.width;
   int64_t place = 0;
   for (size_t at = 0; at < text.size();) {
@@ -112,10 +112,11 @@ std::string TextFont::CutLines(std::string_view text, int32_t length) {
     const int32_t width = MeasureString(character).size.width - slant;
     if (unit.kind == TextUnit::kLineEnd) place = 0;
     if (place + width / 2 <= length) cut += character;
+    told += character == "@@" ? "@" : character;
     place += width;
     at += character.size();
   }
-  if (cut.size() < text.size()) logOnce("a text is longer than its place: " + std::string(text));
+  if (cut.size() < text.size()) logOnce("a text is longer than its place: " + told);
   return cut;
 }
 

@@ -64,9 +64,10 @@ int SurfaceSprite::CreateTextButton(const StagePlace& place, std::string_view la
   if (font) {
     if (size.width > 0 && font->escapement() == 0) {
       text = font->CutLines(text, size.width);
-      // A few pixels may be missing at both ends, but nobody would know the half of a first letter.
+      // Japanese letters have a little room at both sides, which may be missing. Others would lose a stroke, and nobody
+      // would know the half of a first letter.
       const int32_t length = font->MeasureString(text).size.width - font->MeasureString("").size.width;
-      centred = length <= size.width + font->height() / 4;
+      centred = length <= size.width + (isLeadByte(text[0]) ? font->height() / 4 : 0);
     }
     const TextExtent extent = font->MeasureString(text, true);
     box = font->RotateRect(extent.offset.x, extent.offset.y, extent.size.width, extent.size.height);

@@ -188,7 +188,7 @@ TEST_F(StageTest, AWholeImageFillsThePageWhenItIsStretchedToIt) {
 }
 
 TEST_F(StageTest, AStretchedOrTurnedImageIsSeenUntilAnotherComes) {
-  for (const int how : {0, 1, 2}) {
+  for (const auto& [how, beside] : {std::pair{0, false}, {1, false}, {1, true}, {2, true}}) {
     auto image = std::make_unique<DibSurface>();
     image->Create(10, 10, 32, kPlainSurface);
     image->FillArgb(0xFF0000);
@@ -201,13 +201,9 @@ TEST_F(StageTest, AStretchedOrTurnedImageIsSeenUntilAnotherComes) {
     stage.InvalidateAll();
     composed();
     EXPECT_EQ(screen.GetPixel(5, 5), how == 0 ? 0x0000FFu : 0xFF0000u) << how;
-    stage.setBackgroundColor(0x00FF00);  // beside it
-    stage.InvalidateAll();
+    beside ? stage.setBackgroundColor(0x00FF00) : stage.SetBackgroundColor(0, 255, 0, true);
     composed();
-    EXPECT_EQ(screen.GetPixel(5, 5), how == 0 ? 0x00FF00u : 0xFF0000u) << how;
-    stage.SetBackgroundColor(0, 0, 0, true);
-    composed();
-    EXPECT_EQ(screen.GetPixel(5, 5), 0u) << how;
+    EXPECT_EQ(screen.GetPixel(5, 5), 0x00FF00u) << how;
   }
 }
 

@@ -158,6 +158,8 @@ TEST_F(Buttons, PaintTheirText) {
   EXPECT_GT(bold->picture()->GetPixel(28, 14) & 0xFF, 0xE0u) << "in the middle of the second one";
 
   font.SetBoldItalic(false, false);
+  const SurfaceSprite* latin = factory.CreateTextSprite(Rect::at(0, 0, 36, 28), false, "Load", &font, 0);
+  EXPECT_GT(latin->picture()->GetPixel(2, 14) & 0xFF, 0xF0u) << "the L is whole";
   EXPECT_EQ(factory.CreateTextSprite(Rect::at(0, 0, 0, 0), false, "a@b", &font, 0)->GetWidth(), 38);
 
   EXPECT_FALSE(factory.CreateTextSprite(Rect::at(0, 0, 7, 20), false, "", nullptr, 0));
