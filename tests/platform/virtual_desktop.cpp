@@ -109,6 +109,15 @@ void VirtualDesktop::act(std::function<void()> work) {
   while (!done()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
+bool VirtualDesktop::resizable() {
+  XSizeHints hints{};
+  act([&state = *state_, &hints] {
+    long given = 0;
+    XGetWMNormalHints(state.display, state.client, &hints, &given);
+  });
+  return !(hints.flags & PMaxSize) || hints.max_width != hints.min_width;
+}
+
 void VirtualDesktop::goToOtherWorkspace() {
   act([&state = *state_, this] {
     XUnmapWindow(state.display, state.frame);
@@ -200,10 +209,6 @@ void VirtualDesktop::run() {
         ++screenRequests_;
       }
     }
-    XSizeHints hints{};
-    long given = 0;
-    if (state.client && XGetWMNormalHints(state.display, state.client, &hints, &given))
-      resizable_ = !(hints.flags & PMaxSize) || hints.max_width != hints.min_width;
     XFlush(state.display);
   }
 }

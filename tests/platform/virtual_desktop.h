@@ -22,7 +22,7 @@ class VirtualDesktop {
 
   Rect frame() const;  // of the newest window, with its title bar
   bool above() const { return above_; }
-  bool resizable() const { return resizable_; }
+  bool resizable();                                       // as the newest window wants to be
   int screenRequests() const { return screenRequests_; }  // to give the whole screen or take it back
   void goToOtherWorkspace();                              // the window is hidden until somebody asks for it
   bool hidden() const { return hidden_; }
@@ -38,7 +38,7 @@ class VirtualDesktop {
   void act(std::function<void()> work);
 
   std::unique_ptr<State> state_;
-  std::atomic<bool> ending_ = false, above_ = false, hidden_ = false, resizable_ = false;
+  std::atomic<bool> ending_ = false, above_ = false, hidden_ = false;
   std::atomic<int> screenRequests_ = 0;
   std::thread thread_;
 };
