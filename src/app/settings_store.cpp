@@ -1,7 +1,6 @@
 #include "app/settings_store.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "app/messages.h"
 #include "platform/encoding.h"
@@ -72,10 +71,7 @@ bool SettingsStore::FindPlayerFiles() {
 
 bool SettingsStore::prepareUserFolder() {
   const uint8_t mode = settings.app.saveMode;
-  if (mode == kGameFolder) {
-    userFolder_ = placeOfGame();
-    if (userFolder_ != gameFolder_) logInfo("The player's files of this game lie in " + shown(userFolder_));
-  }
+  if (mode == kGameFolder) userFolder = placeOfGame();
   if (mode == kGameFolder || mode > kCommonData) return true;
 
   PathMapper& paths = files_.paths();
@@ -83,55 +79,40 @@ bool SettingsStore::prepareUserFolder() {
                         : mode == kCommonData ? SpecialFolder::kCommonData
                                               : SpecialFolder::kUserData;
   if (mode == kCommonData && !paths.toExisting(paths.specialFolder(place))) place = SpecialFolder::kUserData;
-  userFolder_ = paths.specialFolder(place) + folderName() + '\\';
-  paths.keepOldFolder(userFolder_, kUserFile);
-  if (exists(userFolder_ + kUserFile)) return true;
-  if (exists(userFolder_)) {
-    if (!askToUse(userFolder_, mode == kChosenFolder)) return false;
-  } else if (!makeFolder(userFolder_)) {
+  userFolder = paths.specialFolder(place) + folderName() + '\\';
+  paths.keepOldFolder(userFolder, kUserFile);
+  if (exists(userFolder + kUserFile)) return true;
+  if (exists(userFolder)) {
+    if (!askToUse(userFolder, mode == kChosenFolder)) return false;
+  } else if (!makeFolder(userFolder)) {
     return true;
   }
   MemoryBlock file;
-  if (const auto path = paths.forWriting(userFolder_ + kUserFile, Links::kFollow);
+  if (const auto path = paths.forWriting(userFolder + kUserFile, Links::kFollow);
       path && files_.LoadFile(kUserFile, heapBlocks(), file) == 0)
     replaceFile(files_.disk(), *path, file.bytes(), Links::kFollow);
   return true;
 }
 
-// Games also lie where their player may not write. What he keeps of such a one has a place of its own among his data,
-// to which all comes along that was saved beside the game. From then on it stays there: he would miss it.
+// Games also lie where their player has no right to write. What he keeps of such a one lies among his own data, and
+// begins with a copy of what lay there. Only that right counts, and neither what lies where nor what the disk takes
+// today: so he finds his saves again at each start.
 std::string SettingsStore::placeOfGame() const {
   PathMapper& paths = files_.paths();
-  Disk& disk = files_.disk();
-  std::string own = paths.specialFolder(SpecialFolder::kUserData) + folderName();
-  // Where saves lie already, they belong to that copy of the game. Others may be somewhere else at each start.
-  const auto saves = paths.toExisting(gameFolder_ + kGameSaves);
-  if (saves && std::ranges::any_of(disk.list(*saves), [](const auto& file) { return file.name.ends_with(".SAV"); })) {
-    char copy[12];
-    std::snprintf(copy, sizeof(copy), " %08X", checksum(asBytes(disk.target(*saves).value_or(*saves))));
-    own += copy;
-  }
-  own += '\\';
-  if (exists(own + kGameSaves)) return own;
-  if (takesFiles(gameFolder_ + kGameSaves)) return gameFolder_;
-  const auto to = paths.forWriting(own + kGameSaves);
-  const bool isReady = to && (saves ? paths.copyFolder(*saves, *to) : disk.makeFolder(*to));
-  return isReady ? own : gameFolder_;
-}
-
-// Whether the player may write there, and the disk lets him. Behind a link of his to a disk that is missing now are his
-// saves: he will hear of it, and begin no others.
-bool SettingsStore::takesFiles(const std::string& folder) const {
-  Disk& disk = files_.disk();
-  const auto path = files_.paths().forWriting(folder, Links::kFollow);
-  return path && disk.makeFolder(*path) && (!disk.facts(*path) || FileReplacement(disk, *path + kChosenMark).file());
+  const auto saves = paths.toHost(gameFolder_ + kGameSaves);
+  if (!saves || files_.disk().mayWrite(*saves)) return gameFolder_;
+  const std::string own = paths.specialFolder(SpecialFolder::kUserData) + folderName() + '\\';
+  const auto to = paths.forWriting(own + kGameSaves, Links::kFollow);
+  if (to && !exists(own + kGameSaves)) paths.copyFolder(*saves, *to);
+  logInfo("The player's files of this game lie in " + shown(own));
+  return own;
 }
 
 // The player's own file, else the one that comes with the game, on disk or in an archive. A damaged one gives what can
 // be read, and an empty one nothing: the rest keeps its defaults.
 bool SettingsStore::readUserSettings() {
   bool there = false;
-  for (const std::string& name : {userFolder_ + kUserFile, std::string(kUserFile)}) {
+  for (const std::string& name : {userFolder + kUserFile, std::string(kUserFile)}) {
     MemoryBlock file;
     const bool read = files_.LoadFile(name, heapBlocks(), file) == 0;
     if (!read && !exists(name)) continue;
@@ -145,10 +126,10 @@ bool SettingsStore::readUserSettings() {
 bool SettingsStore::findSaveFolder() {
   const uint8_t mode = settings.app.saveMode;
   if (mode == kChosenFolder) return chooseSaveFolder();
-  saveFolder = mode > kCommonData ? gameFolder_ : userFolder_;
+  saveFolder = mode > kCommonData ? gameFolder_ : userFolder;
   if (mode == kGameFolder) {
     saveFolder += kGameSaves;
-    if (!exists(saveFolder)) makeFolder(saveFolder);
+    makeFolder(saveFolder);
   }
   return true;
 }
@@ -215,8 +196,12 @@ bool SettingsStore::askToUse(const std::string& folder, bool forSettings) {
 }
 
 bool SettingsStore::makeFolder(const std::string& folder) {
-  const auto path = files_.paths().forWriting(folder, Links::kFollow);
-  if (path && files_.disk().makeFolder(*path)) return true;
+  Disk& disk = files_.disk();
+  if (const auto path = files_.paths().forWriting(folder, Links::kFollow); path && disk.makeFolder(*path)) {
+    const FileReplacement trial(disk, *path + kChosenMark);  // gone again
+    if (trial.file() && trial.file()->writeAt(0, asBytes("?")) == 1) return true;
+  }
+  cannotSave_ = true;
   messages_.Show(shown(folder) + sjis("\nセーブデータ作成フォルダの作成に失敗しました。\n"
                                       "セーブデータの作成、アプリケーション設定の保存を行うことができません。"),
                  Icon::kError);
@@ -251,7 +236,7 @@ bool SettingsStore::Save() {
   if (settings.app.saveMode > kCommonData || saveFolder.empty()) return true;
   if (!settings.config.saveWindowPosition) settings.screen.left = settings.screen.top = -1;
   const bool user =
-      write(userFolder_ + kUserFile, writeUserFile(settings, chosenFolder_), "環境設定ファイルの保存に失敗");
+      write(userFolder + kUserFile, writeUserFile(settings, chosenFolder_), "環境設定ファイルの保存に失敗");
   const bool config =
       write(saveFolder + kConfigFile, writeConfigFile(settings.config), "アプリケーション設定ファイルの保存に失敗");
   return user && config;
@@ -260,7 +245,7 @@ bool SettingsStore::Save() {
 bool SettingsStore::write(const std::string& path, const Bytes& data, const char* failure) {
   const auto host = files_.paths().forWriting(path, Links::kFollow);
   if (host && replaceFile(files_.disk(), *host, data, Links::kFollow)) return true;
-  messages_.Show(sjis(failure), Icon::kError);
+  if (!cannotSave_) messages_.Show(sjis(failure), Icon::kError);
   return false;
 }
 

@@ -19,7 +19,8 @@ class SettingsStore {
 
   Settings settings;
   GameTexts texts;
-  std::string saveFolder;  // engine path that ends in '\', of "APP_CFG.DAT" and all saves
+  // Engine paths that end in '\': of "APP_CFG.DAT" and all saves, and of "USER.CFG", empty in modes that have none.
+  std::string saveFolder, userFolder;
 
   // At start-up, in this order. False, and the player has been told, when the program cannot go on.
   bool ReadGameFiles();    // the two of the game's maker
@@ -43,10 +44,9 @@ class SettingsStore {
   bool refuseToStart();
 
   std::string placeOfGame() const;
-  bool takesFiles(const std::string& folder) const;
   bool readUserSettings();
   bool askToUse(const std::string& folder, bool forSettings);
-  bool makeFolder(const std::string& folder);
+  bool makeFolder(const std::string& folder);  // one that takes files, else the player is told
   bool exists(const std::string& path) const;
   std::string shown(const std::string& folder) const;  // as the player knows it
   void tellMissing(const char* name) const;
@@ -56,8 +56,8 @@ class SettingsStore {
   FileSystem& files_;
   Messages& messages_;
   std::string gameFolder_;    // as it was at the start
-  std::string userFolder_;    // of "USER.CFG", ends in '\'; empty in modes that have none
   std::string chosenFolder_;  // for the saves, kept in "USER.CFG"
+  bool cannotSave_ = false;   // and the player knows it since the start
 };
 
 }  // namespace vn

@@ -37,7 +37,8 @@ void StartLog::hear(Level level, const std::string& line) {
 
 bool StartLog::Begin() {
   constexpr uint8_t kSavesInGameFolder = 1;
-  const std::string folder = app_.settings.app.saveMode == kSavesInGameFolder ? "" : app_.store.saveFolder;
+  const SettingsStore& store = app_.store;
+  const std::string& folder = store.settings.app.saveMode == kSavesInGameFolder ? store.userFolder : store.saveFolder;
   if (file_.Create(folder + "SYS_LOG.TXT", true, WriteMode::kInPlace) != 0) return false;
   listener_ = std::make_unique<LogListener>([this](Level level, const std::string& line) { hear(level, line); });
 

@@ -55,6 +55,8 @@ class Disk {
   // Replaces the target in one step; a file may also go to another drive.
   virtual bool rename(const HostPath& from, const HostPath& to) = 0;
   virtual bool setWritten(const HostPath& path, FileTime time) = 0;
+  // Whether the player has the right to write there, or to make it; what the disk takes today is another question.
+  virtual bool mayWrite(const HostPath& path) = 0;
   virtual bool setReadOnly(const HostPath& path, bool readOnly) = 0;
   // A name beside `path` for a file that will take its place. Nobody finds it until then, and what programs that have
   // died left of such files goes with the first one that is written into the folder.

@@ -15,6 +15,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 struct ProgramTest : testing::Test {
   Program program;
@@ -439,34 +440,25 @@ TEST_F(ProgramTest, EverySaveModeHasItsFolders) {
   EXPECT_FALSE(program.has("game/APP_CFG.DAT"));
 }
 
-// As on a disk for all. What the game brings for new players is still found, and his saves are, wherever it lies next.
-TEST_F(ProgramTest, AGameThatCannotBeWrittenKeepsItsSavesWithThePlayer) {
+// As a game that root has installed for all. What it brings for new players is still found.
+TEST_F(ProgramTest, WhoMayNotWriteAGameKeepsHisSavesAmongHisOwnData) {
   game.texts.name = "Game";
+  const Bytes archive =
+      gamekit::packArchive("PATCH.YRC", {{"SAVEDATA\\APP_CFG.DAT", writeConfigFile({.musicVolume = 7})}}, {});
+  program.folder.make("game/PATCH.YRC", std::string(asText(archive)));
+  game.settings.user.writeLog = 1;
+  // Not even root has the right to write there.
+  fs::create_symlink("/proc/sys/kernel/random", program.gameFolder + "/SAVEDATA");
+  for (int start = 0; start < 2; ++start) {
+    program.at(50, [&] { EXPECT_EQ(program.app->settings.config.musicVolume++, 7 + start); });
+    program.endAt(100);
+    EXPECT_EQ(program.play(), 0);
+    EXPECT_EQ(program.events, "");
+  }
   const std::string own = "home/userdata/stagerun/Game SaveData/";
-  program.spoil = [&] {
-    const Bytes archive =
-        gamekit::packArchive("PATCH.YRC", {{"SAVEDATA\\APP_CFG.DAT", writeConfigFile({.textAsSaveComment = 1})}}, {});
-    program.folder.make("game/PATCH.YRC", std::string(asText(archive)));
-    program.folder.make("game/SAVEDATA", "not a folder");
-  };
-  program.at(50, [&] { EXPECT_EQ(program.app->settings.config.textAsSaveComment, 1); });
-  program.endAt(100);
-  EXPECT_EQ(program.play(), 0);
-  EXPECT_EQ(program.events, "");
-  EXPECT_TRUE(program.has(own + "USER.CFG"));
   EXPECT_TRUE(program.has(own + "SAVEDATA/APP_CFG.DAT"));
-
-  // It stays so when the disk takes files again.
-  program.spoil = [&] { fs::remove(program.gameFolder + "/SAVEDATA"); };
-  program.endAt(50);
-  EXPECT_EQ(program.play(), 0);
-  EXPECT_FALSE(program.has("game/SAVEDATA"));
-
-  // A copy of the game with saves of its own keeps them.
-  program.spoil = [&] { program.folder.make("game/SAVEDATA/DATA0001.SAV", "a save"); };
-  program.endAt(50);
-  EXPECT_EQ(program.play(), 0);
-  EXPECT_TRUE(program.has("game/SAVEDATA/APP_CFG.DAT"));
+  EXPECT_TRUE(program.has(own + "SAVEDATA/boot_id"));  // what lay there came along
+  for (const char* name : {"USER.CFG", "SYS_LOG.TXT"}) EXPECT_TRUE(program.has(own + name));
 }
 
 TEST_F(ProgramTest, AMissingSettingsFileIsNamedInTheLog) {
@@ -539,13 +531,23 @@ TEST_F(ProgramTest, TheSaveFolderMayBeALink) {
   }
 }
 
+// Nor on one that takes nothing today. The player hears it at the start, and not again.
 TEST_F(ProgramTest, SavesOnADiskThatIsMissingAreNotBegunAnew) {
-  fs::create_directories(program.gameFolder);
-  fs::create_symlink("/missing disk/saves", program.gameFolder + "/SAVEDATA");
-  program.endAt(50);
-  program.play();
-  EXPECT_THAT(program.events, HasSubstr("アプリケーション設定ファイルの保存に失敗"));
-  EXPECT_FALSE(program.has("home/userdata/stagerun"));
+  const std::string saves = program.gameFolder + "/SAVEDATA";
+  for (const bool missing : {true, false}) {
+    program.spoil = [&] {
+      fs::remove(saves);
+      if (missing)
+        fs::create_symlink("/missing disk/saves", saves);
+      else
+        program.folder.make("game/SAVEDATA", "takes no files");
+    };
+    program.endAt(50);
+    EXPECT_EQ(program.play(), 0);
+    EXPECT_THAT(program.events, StartsWith(saves + "\nセーブデータ作成フォルダの作成に失敗しました。"));
+    EXPECT_EQ(std::ranges::count(program.events, ']'), 1);
+    EXPECT_FALSE(program.has("home/userdata/stagerun"));
+  }
 }
 
 // What is left of a file that was being written when the power failed.
@@ -643,6 +645,22 @@ TEST_F(ProgramTest, NewGamesRememberAndTellOfFailures) {
   EXPECT_EQ(program.play(), kSceneStopped);
   EXPECT_TRUE(program.events.starts_with("エラーのため、物語を続けられません。")) << program.events;
   EXPECT_NE(log.find("there is no such picture: CG/SEA.YMG (in START, [SetBgImage])\n"), log.npos) << log;
+}
+
+// Also when it is that of a single folder, and when the author has packed all of them together.
+TEST_F(ProgramTest, NewGamesFindWhatTheirArchivesHold) {
+  const std::string main = gamekit::kFirstMain, open = "//   open(\"CG.YRC\")";
+  ASSERT_NE(main.find(open), main.npos);
+  game.scripts = {{"MAIN", std::string(main).replace(main.find(open), 5, "")}, {"SAVELOAD", gamekit::kSaveScreen}};
+  game.scenes["START"] = "[WaitFixed 500]";
+  for (const char* const name : {"SEA.TXT", "CG\\SEA.TXT"}) {
+    program.spoil = [&] {
+      const Bytes archive = gamekit::packArchive("CG.YRC", {{name, Bytes(3)}}, {});
+      program.folder.make("game/CG.YRC", std::string(asText(archive)));
+    };
+    program.at(300, [&] { EXPECT_EQ(FileObject(program.app->files).Load("CG\\SEA.TXT"), 0) << name; });
+    EXPECT_EQ(program.play(), 0);
+  }
 }
 
 }  // namespace

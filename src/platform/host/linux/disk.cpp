@@ -238,6 +238,15 @@ class HostDisk : public Disk {
     return chmod(path.c_str(), readOnly ? mode & ~0222u : mode | S_IWUSR) == 0;
   }
 
+  bool mayWrite(const HostPath& path) override {
+    if (access(path.c_str(), W_OK) == 0) return true;
+    if (errno == ENOENT) return mayWrite(parentOf(path));
+    struct stat facts;  // of a read-only disk the system tells no more than that
+    if (errno != EROFS || stat(path.c_str(), &facts) != 0) return errno != EACCES;
+    const mode_t right = facts.st_uid == geteuid() ? S_IWUSR : group_member(facts.st_gid) ? S_IWGRP : S_IWOTH;
+    return geteuid() == 0 || (facts.st_mode & right) != 0;
+  }
+
   // A short name: the old file's may already be as long as names can be.
   HostPath unfinishedFile(const HostPath& path) override {
     static std::atomic<uint32_t> count = 0;
