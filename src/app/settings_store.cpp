@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/machine_text.h"
 #include "app/messages.h"
 #include "platform/encoding.h"
 #include "platform/log.h"
@@ -99,13 +100,18 @@ bool SettingsStore::prepareUserFolder() {
 // today: so he finds his saves again at each start.
 std::string SettingsStore::placeOfGame() const {
   PathMapper& paths = files_.paths();
+  Disk& disk = files_.disk();
   const auto saves = paths.toHost(gameFolder_ + kGameSaves);
-  if (!saves || files_.disk().mayWrite(*saves)) return gameFolder_;
-  const std::string own = paths.specialFolder(SpecialFolder::kUserData) + folderName() + '\\';
-  const auto to = paths.forWriting(own + kGameSaves, Links::kFollow);
-  if (to && !exists(own + kGameSaves)) paths.copyFolder(*saves, *to);
+  if (!saves || disk.mayWrite(*saves)) return gameFolder_;
+  const std::string own = paths.specialFolder(SpecialFolder::kUserData) + folderName();
+  const auto to = paths.forWriting(own + '\\' + kGameSaves, Links::kFollow);
+  if (to && !disk.facts(*to)) {
+    // An earlier version kept them apart for each copy of the game in which somebody else had saved.
+    const std::string earlier = own + formatted(" %08X\\", checksum(asBytes(disk.target(*saves).value_or(*saves))));
+    paths.copyFolder(paths.toExisting(earlier + kGameSaves).value_or(*saves), *to);
+  }
   logInfo("The player's files of this game lie in " + shown(own));
-  return own;
+  return own + '\\';
 }
 
 // The player's own file, else the one that comes with the game, on disk or in an archive. A damaged one gives what can

@@ -459,6 +459,13 @@ TEST_F(ProgramTest, WhoMayNotWriteAGameKeepsHisSavesAmongHisOwnData) {
   EXPECT_TRUE(program.has(own + "SAVEDATA/APP_CFG.DAT"));
   EXPECT_TRUE(program.has(own + "SAVEDATA/boot_id"));  // what lay there came along
   for (const char* name : {"USER.CFG", "SYS_LOG.TXT"}) EXPECT_TRUE(program.has(own + name));
+
+  // Those of an earlier version, which had a place for each copy of the game, are his rather than what lies there.
+  fs::remove_all(program.folder.path() + "/" + own);
+  program.folder.make("home/userdata/stagerun/Game SaveData 98DF54FE/SAVEDATA/DATA0001.SAV", "his");
+  program.endAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_TRUE(program.has(own + "SAVEDATA/DATA0001.SAV"));
 }
 
 TEST_F(ProgramTest, AMissingSettingsFileIsNamedInTheLog) {
