@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <tuple>
 
 #include "gamekit/mentions.h"
 #include "gamekit/pack.h"
@@ -397,44 +398,36 @@ TEST(SceneSources, MissingNamesAreTold) {
   }
 }
 
-TEST(ScriptSources, VariablesThatGetFractionsAndWholeNumbersAreTold) {
-  ScriptProject project;
-  project.add("MAIN", "m",
-              "save gold\nlocal speed = 1.5\nlocal way = 0\nway = way + speed\nspeed = 2\ngold += 1\ngold = way\n"
-              "local half = 0.5\ngold = half\nlocal best = -1\nbest = half");
-  project.build();
-  EXPECT_EQ(missing(project.takeMentions(), {}),
-            std::vector<std::string>({"m:2: 'speed' gets a fraction here, and whole numbers elsewhere",
-                                      "m:9: 'gold' gets a fraction here, and whole numbers elsewhere"}));
-}
-
-// Whatever has the same name elsewhere, or in an earlier or later source, is another variable.
-TEST(ScriptSources, FractionsStayWithTheirVariable) {
-  const auto build = [](const char* first, const char* second) -> std::string {
+// Signs would reckon with the bits of the fraction. A game that uses a variable for either, one after the other, may be
+// right, and is built.
+TEST(ScriptSources, VariablesThatAreFractionsAndWholeNumbersAreTold) {
+  const std::string own = "save volume\nsave love\nif volume > 50 { end }\n";
+  const std::tuple<std::string, std::string, const char*> cases[] = {
+      // Whatever has the same name elsewhere is another variable.
+      {"function f() {\nlocal volume = 0.5\n}", own, ""},
+      {"local volume = 0.5", own, ""},
+      {"function f(volume) {\nvolume = 0.5\n}", own, ""},
+      {"local volume = 0.5\nwhile volume > 0 and volume != 1.5 {\nvolume = AddFloat(volume, 1)\n}", own, ""},
+      {"", "save volume\nsave love = 0.5", "m:2 A:2"},
+      {"function f() {\nlove += 1\n}", "save volume\nsave love = 0.5", "m:2 a:2"},
+      {"volume = 0.5", own, "a:1 m:3"},
+      {"local a = 1.5\na = a * 2", own, "a:1 a:2"},
+      {"local a = 100\nwhile a > 99.5 { yield }", own, "a:2 a:1"},
+      {"function f(a) {\na = 1.5\nreturn -a\n}", own, "a:2 a:3"},
+      {"local a = 3\nlocal half = 0.5\na = half", own, "a:3 a:1"}};
+  for (const auto& [first, second, places] : cases) {
     ScriptProject project;
     project.add("FIRST", "a", first);
     project.add("MAIN", "m", second);
-    try {
-      project.build();
-      makeScene(project, "A", "[script volume = 80]\n[script love += 1]");
-    } catch (const ScriptSourceError& error) {
-      return error.what();
+    project.build();
+    makeScene(project, "A", "[script volume = 80]\n[script love += 1]");
+    std::string told;
+    for (const std::string& line : missing(project.takeMentions(), {})) {
+      const size_t other = line.find(" in ") + 4;
+      told += line.substr(0, line.find(": ")) + " " + line.substr(other, line.find(';') - other);
     }
-    const std::vector<std::string> lines = missing(project.takeMentions(), {});
-    return lines.empty() ? "" : lines[0];
-  };
-  const std::string own = "save volume\nsave love\nif volume > 50 { end }\n";
-  for (const char* other :
-       {"function f() {\nlocal volume = 0.5\n}", "local volume = 0.5", "function f(volume) {\nvolume = 0.5\n}"})
-    EXPECT_EQ(build(other, own.c_str()), "") << other;
-  const std::string refused = ": '+' works on whole numbers, and love has a fraction";
-  EXPECT_EQ(build("", "save volume\nsave love = 0.5"), "A:2" + refused);
-  EXPECT_EQ(build("function f() {\nlove += 1\n}", "save volume\nsave love = 0.5"), "a:2" + refused);
-  // What holds either, one after the other, may be right.
-  const std::string told = ": 'love' gets a fraction here, and whole numbers elsewhere";
-  EXPECT_EQ(build("local love = 0.5\nlove = 0\nlove += 1", own.c_str()), "a:1" + told);
-  EXPECT_EQ(build("local love = 0\nfunction f() {\nlove = 0.5\n}\nfunction g() {\nlove += 1\n}", own.c_str()),
-            "a:3" + told);
+    EXPECT_EQ(told, places) << first;
+  }
 }
 
 // One line for what is wrong in the same way: others would hide behind thirty of them.

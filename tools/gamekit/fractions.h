@@ -1,21 +1,20 @@
 // Scripts keep fractions as the bits of single-precision numbers, which only commands take: signs would reckon with the
-// bits. Tells where that happens, as far as the sources say what their variables hold.
+// bits. Tells what values are, and where the code treats a variable as either.
 #pragma once
-
-#include <string>
 
 #include "gamekit/script_syntax.h"
 
 namespace vn::gamekit {
 
+enum class Numbers { kAny, kWhole, kFraction };  // 0 and -1 are any: fractions compare with both as they should
+
+struct HeldNumbers {
+  SourcePlace whole, fraction;  // where the variable is first known to be one; line 0: nowhere
+  void add(Numbers numbers, const SourcePlace& place);
+};
+
 // Of a value without variables, whose constants stand for themselves.
 Numbers numbersIn(const Expression& value);
-// All that a variable gets.
 Numbers numbersIn(const HeldNumbers& held);
-bool holdsWhole(const HeldNumbers& held);  // at some time
-// A variable gets this value, or its address becomes known, which is the value then.
-void hold(HeldNumbers& held, const std::string& variable, const Expression& value);
-// A variable that a function has not declared is that of its script, or else everybody's.
-void passOn(const HeldByName& from, HeldByName& to);
 
 }  // namespace vn::gamekit

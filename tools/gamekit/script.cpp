@@ -18,7 +18,8 @@ struct ScriptProject::Parts {
   std::vector<std::pair<std::string, ScriptSource>> sources;
   std::map<std::string, LibraryFunction> library;
   std::vector<Mention> mentions;
-  ScriptNames names{shared, library, mentions};
+  std::map<std::string, HeldNumbers> held;
+  ScriptNames names{shared, library, mentions, held};
 };
 
 namespace {
@@ -149,8 +150,11 @@ std::map<std::string, Bytes> ScriptProject::build() {
   parts_->odd.tell();
   std::map<std::string, Bytes> files;
   const SharedNames& shared = parts_->shared;
-  for (const VariableSource& each : shared.variables)
-    if (!each.values.empty() && !each.textSize) parts_->names.noteSavedText(each, each.values[0]);
+  for (const VariableSource& each : shared.variables) {
+    if (each.values.empty() || each.textSize) continue;
+    parts_->names.noteSavedText(each, each.values[0]);
+    if (!each.isArray) parts_->held[each.name].add(numbersIn(constantValue(each.values[0], shared)), each.place);
+  }
   if (!shared.variables.empty()) files["USER_VAR.SOB"] = variableFile(shared);
   if (!shared.speakers.empty()) files["VOICEINF.DAT"] = voiceFile(shared.speakers);
 
@@ -222,6 +226,9 @@ const SharedNames& ScriptProject::names() const { return parts_->shared; }
 void ScriptProject::mention(const std::string& what, const Expression& name, const std::string& scene) {
   parts_->names.mention(what, name, scene);
 }
-std::vector<Mention> ScriptProject::takeMentions() { return std::exchange(parts_->mentions, {}); }
+std::vector<Mention> ScriptProject::takeMentions() {
+  for (const auto& [name, numbers] : std::exchange(parts_->held, {})) parts_->names.noteMixed(name, numbers);
+  return std::exchange(parts_->mentions, {});
+}
 
 }  // namespace vn::gamekit

@@ -82,11 +82,11 @@ uint32_t calculate(const Expression& expression, uint32_t a, uint32_t b) {
 }
 
 // Signs work on whole numbers. Fractions can be compared with each other.
-template <class NumbersIn>
-void failForFraction(const Expression& sign, NumbersIn numbersIn) {
+void failForFraction(const Expression& sign, const SharedNames& names) {
   const BinaryOperation* const binary = sign.kind == Expression::kBinary ? findBinary(sign.text) : nullptr;
   if (!binary && sign.text != "-" && sign.text != "~") return;
-  const auto has = [&](Numbers numbers) { return std::ranges::find(sign.parts, numbers, numbersIn); };
+  const auto numbersOf = [&](const Expression& part) { return numbersIn(constantValue(part, names)); };
+  const auto has = [&](Numbers numbers) { return std::ranges::find(sign.parts, numbers, numbersOf); };
   const auto part = has(Numbers::kFraction);
   if (part == sign.parts.end() || (binary && binary->opposite && has(Numbers::kWhole) == sign.parts.end())) return;
   part->place.fail("'" + sign.text + "' works on whole numbers, and " + part->text + " has a fraction");
@@ -167,6 +167,13 @@ void ScriptNames::noteSavedText(const VariableSource& variable, const Expression
            "saves keep no text without room: declare '" + variable.name + " = text[40]', and fill it with CopyText"});
 }
 
+void ScriptNames::noteMixed(const std::string& variable, const HeldNumbers& numbers) const {
+  if (numbers.whole.line == 0 || numbers.fraction.line == 0) return;
+  mention(kNote, {Expression::kText, numbers.fraction,
+                  "'" + variable + "' has a fraction here, and is a whole number in " + numbers.whole.text() +
+                      "; + works on whole numbers, AddFloat on fractions, as 1.0"});
+}
+
 std::string gameText(const SourcePlace& place, const std::string& utf8) {
   std::string bytes;
   if (!shownFromUtf8(utf8, bytes))
@@ -181,7 +188,7 @@ const Expression& constantValue(const Expression& expression, const SharedNames&
 }
 
 std::optional<uint32_t> constantNumber(const Expression& expression, const SharedNames& names) {
-  failForFraction(expression, [&](const Expression& part) { return numbersIn(constantValue(part, names)); });
+  failForFraction(expression, names);
   switch (expression.kind) {
     case Expression::kNumber:
       return expression.number;
@@ -335,22 +342,31 @@ std::pair<CodeMaker::Operand, CodeMaker::Operand> CodeMaker::operands(const Expr
   return {{Operand::kSlot, label}, b};
 }
 
-Numbers CodeMaker::numbersOf(const Expression& value) const {
+HeldNumbers& CodeMaker::held(const std::string& variable) {
+  for (auto* locals : {&frame_, &locals_})
+    if (const auto found = locals->find(variable); found != locals->end()) return found->second.held;
+  return names_.held[variable];
+}
+
+Numbers CodeMaker::numbersOf(const Expression& value) {
   const Expression& known = constantValue(value, names_.shared);
   return known.kind == Expression::kName ? numbersIn(held(known.text)) : numbersIn(known);
 }
 
-const HeldNumbers& CodeMaker::held(const std::string& variable) const {
-  static const HeldNumbers kNothing;
-  const HeldByName& all = frame_.contains(variable)    ? inside_->held
-                          : locals_.contains(variable) ? source_->held
-                                                       : names_.shared.held;
-  const auto found = all.find(variable);
-  return found == all.end() ? kNothing : found->second;
+void CodeMaker::holds(const Expression& variable, Numbers numbers) {
+  if (constantValue(variable, names_.shared).kind == Expression::kName)
+    held(variable.text).add(numbers, variable.place);
 }
 
-void CodeMaker::checkWhole(const Expression& sign) const {
-  failForFraction(sign, [&](const Expression& part) { return numbersOf(part); });
+// Signs reckon with whole numbers, and compare two of a kind.
+void CodeMaker::learnFrom(const Expression& sign) {
+  const BinaryOperation* const binary = sign.kind == Expression::kBinary ? findBinary(sign.text) : nullptr;
+  if (binary && binary->opposite) {
+    holds(sign.parts[0], numbersOf(sign.parts[1]));
+    holds(sign.parts[1], numbersOf(sign.parts[0]));
+  } else if (binary || (sign.kind == Expression::kUnary && sign.text != "not")) {
+    for (const Expression& part : sign.parts) holds(part, Numbers::kWhole);
+  }
 }
 
 // Behind an array lie other variables.
@@ -372,7 +388,7 @@ void CodeMaker::checkIndex(const Expression& element) const {
 // Stores the value at the address `target`.
 void CodeMaker::compute(const Expression& expression, Operand target) {
   if (const std::optional<Operand> value = constant(expression)) return emit(kSet, {*value, target});
-  checkWhole(expression);
+  learnFrom(expression);
   switch (expression.kind) {
     case Expression::kName:
       return computeName(expression, target);
@@ -627,7 +643,7 @@ void CodeMaker::jumpIf(const Expression& condition, uint32_t label, bool when) {
     if ((*value != 0) == when) emit(kJump, {address(label)});
     return;
   }
-  checkWhole(condition);
+  learnFrom(condition);
   if (condition.kind == Expression::kUnary && condition.text == "not") return jumpIf(condition.parts[0], label, !when);
   const bool isOr = condition.text == "or";
   if (condition.kind == Expression::kBinary && (isOr || condition.text == "and")) {
@@ -749,15 +765,11 @@ void CodeMaker::assign(const Expression& target, const Expression& value) {
     const auto [to, what] = operands(place, value);
     return emit(kSet, {what, to});
   }
-  // Signs and commands would take the bits of one kind for a number of the other.
-  if (numbersOf(value) == Numbers::kFraction && holdsWhole(held(target.text)))
-    names_.mention(kNote, {Expression::kText, value.place,
-                           "'" + target.text + "' gets a fraction here, and whole numbers elsewhere"});
+  holds(target, numbersOf(value));
   // x = x + 1 has an operation of its own.
   const bool steps = value.kind == Expression::kBinary && (value.text == "+" || value.text == "-") &&
                      value.parts[0].kind == Expression::kName && value.parts[0].text == target.text &&
                      constantNumber(value.parts[1], names_.shared) == 1u;
-  if (steps) checkWhole(value);
   const bool up = value.text == "+";
   const Local* local = findLocal(target.text);
   if (local && local->isArray) target.place.fail("'" + target.text + "' is an array");
@@ -854,6 +866,7 @@ void CodeMaker::function(const Function& function) {
   emit(kReturn);
   checkGotos();
   inside_ = nullptr;
+  for (const auto& [name, local] : frame_) names_.noteMixed(name, local.held);
   frame_.clear();
 }
 
@@ -867,16 +880,15 @@ void CodeMaker::addFunctions(const std::vector<FunctionSource>& sources) {
 }
 
 void CodeMaker::addScript(const ScriptSource& source) {
-  source_ = &source;
   addFunctions(source.functions);
   statements(source.body);
   emit(kReturn);
   checkGotos();
   for (const auto& [name, each] : functions_) function(each);
+  for (const auto& [name, local] : locals_) names_.noteMixed(name, local.held);
 }
 
 std::map<std::string, LibraryFunction> CodeMaker::addLibrary(const ScriptSource& source) {
-  source_ = &source;
   addFunctions(source.functions);
   for (const Statement& each : source.body)
     if (each.kind != Statement::kLocal)
@@ -887,6 +899,7 @@ std::map<std::string, LibraryFunction> CodeMaker::addLibrary(const ScriptSource&
     function(each);
     offsets[name] = {static_cast<uint32_t>(labels_[each.label]), each.source->parameters.size()};
   }
+  for (const auto& [name, local] : locals_) names_.noteMixed(name, local.held);
   return offsets;
 }
 

@@ -26,10 +26,13 @@ struct ScriptNames {
   const SharedNames& shared;
   const std::map<std::string, LibraryFunction>& library;
   std::vector<Mention>& mentions;
+  std::map<std::string, HeldNumbers>& held;          // by the variables that all scripts share
   int variableIndex(const std::string& name) const;  // -1 when there is none
   void mention(const std::string& what, const Expression& name, const std::string& scene = {}) const;
   // Tells of a text that a saved word would only name: in the next build it lies elsewhere.
   void noteSavedText(const VariableSource& variable, const Expression& value) const;
+  // Tells of a variable that is a fraction here and a whole number there.
+  void noteMixed(const std::string& variable, const HeldNumbers& numbers) const;
 };
 
 // The bytes of a text in the game.
@@ -66,6 +69,7 @@ class CodeMaker {
     bool isArray = false;
     uint32_t words = 1;
     NameKind kind = NameKind::kWord;
+    HeldNumbers held = {};
   };
   struct Function {
     const FunctionSource* source;
@@ -95,9 +99,10 @@ class CodeMaker {
   bool callsFunction(const Expression& expression) const;
   Operand operand(const Expression& expression);
   std::pair<Operand, Operand> operands(const Expression& first, const Expression& second);
-  Numbers numbersOf(const Expression& value) const;
-  const HeldNumbers& held(const std::string& variable) const;
-  void checkWhole(const Expression& sign) const;
+  HeldNumbers& held(const std::string& variable);
+  Numbers numbersOf(const Expression& value);
+  void holds(const Expression& variable, Numbers numbers);
+  void learnFrom(const Expression& sign);
   void checkIndex(const Expression& element) const;
   void compute(const Expression& expression, Operand target);
   void computeName(const Expression& name, Operand target);
@@ -135,7 +140,6 @@ class CodeMaker {
   std::map<std::string, uint32_t> gotos_;
   std::vector<std::pair<std::string, SourcePlace>> gotoPlaces_;
   std::vector<Loop> loops_;
-  const ScriptSource* source_ = nullptr;
   const FunctionSource* inside_ = nullptr;
   uint32_t frameBytes_ = 0, nextLocal_ = 0, pushed_ = 0;
   uint32_t nowhere_ = dataWords({number(0)});  // takes results that nobody wants

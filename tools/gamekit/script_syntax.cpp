@@ -8,7 +8,6 @@
 #include <sstream>
 #include <utility>
 
-#include "gamekit/fractions.h"
 #include "gamekit/guess.h"
 #include "gamekit/script.h"
 #include "gamekit/script_code.h"
@@ -159,7 +158,6 @@ class Parser {
       : tokens_(std::move(tokens)), names_(names), readInclude_(readInclude), odd_(odd), depth_(depth) {}
 
   void script(ScriptSource& source) {
-    held_ = &source.held;
     while (skipLines().kind != Token::kEnd) {
       if (at("}")) now().place.fail("this '}' has no '{'");
       if (accept("function")) {
@@ -294,9 +292,6 @@ class Parser {
       }
     }
     endLine();
-    if (!variable.isArray)
-      gets({Expression::kName, place, variable.name},
-           variable.values.empty() ? Expression{Expression::kNumber, place} : variable.values[0]);
     for (const VariableSource& other : names_->variables)
       if (other.name == variable.name) return checkTwin(variable.name, place, other.place);
     names_->variables.push_back(std::move(variable));
@@ -315,12 +310,9 @@ class Parser {
     expect("(");
     while (!accept(")")) {
       function.parameters.push_back(take(Token::kName, "a name").text);
-      function.held[function.parameters.back()] = {true, {Numbers::kAny}};
       if (!at(")")) expect(",");
     }
-    HeldByName* const outside = std::exchange(held_, &function.held);
     function.body = block();
-    held_ = outside;
     endLine();
     return function;
   }
@@ -388,7 +380,6 @@ class Parser {
     }
     if (accept("local")) {
       result.name = take(Token::kName, "a name").text;
-      (*held_)[result.name].isDeclared = true;
       if (accept("[")) {
         result.expressions.push_back(expression());
         expect("]");
@@ -400,9 +391,7 @@ class Parser {
         return plain(Statement::kLocal);
       }
       result.expressions = {Expression{Expression::kNumber, first.place, {}, 1}};
-      const bool isGiven = accept("=");
-      result.expressions.push_back(isGiven ? expression() : Expression{Expression::kNumber, first.place});
-      if (isGiven) gets({Expression::kName, first.place, result.name}, result.expressions[1]);
+      result.expressions.push_back(accept("=") ? expression() : Expression{Expression::kNumber, first.place});
       if (now().kind == Token::kText)
         now().place.fail("room for a text is an array here: 'local " + result.name +
                          "[10]' takes 39 bytes, and CopyText(" + result.name + ", \"...\") fills it");
@@ -431,7 +420,6 @@ class Parser {
         checkTexts(sum, false);
         value = std::move(sum);
       }
-      gets(target, value);
       result.kind = Statement::kAssign;
       result.expressions = {std::move(target), std::move(value)};
     } else {
@@ -441,11 +429,6 @@ class Parser {
     }
     endLine();
     return result;
-  }
-
-  void gets(const Expression& variable, const Expression& value) {
-    if (held_ && variable.kind == Expression::kName)
-      hold((*held_)[variable.text], variable.text, constantValue(value, *names_));
   }
 
   [[noreturn]] static void failWord(const Expression& word) {
@@ -511,7 +494,6 @@ class Parser {
       if (accept(sign)) {
         Expression result{*sign == '&' ? Expression::kAddress : Expression::kUnary, place, sign};
         result.parts.push_back(unary());
-        if (*sign == '&') gets(result.parts[0], result);
         return result;
       }
     return indexed(operand());
@@ -571,9 +553,8 @@ class Parser {
   size_t at_ = 0;
   SharedNames* names_;
   const IncludeReader* readInclude_;
-  Mistakes* const odd_;         // gets the characters that games cannot show
-  const int depth_;             // of sources that include each other
-  HeldByName* held_ = nullptr;  // by the function or script that is read
+  Mistakes* const odd_;  // gets the characters that games cannot show
+  const int depth_;      // of sources that include each other
 };
 
 }  // namespace
@@ -639,8 +620,6 @@ ScriptSource parseScript(const SourcePlace& begin, const std::string& text, Shar
                          const IncludeReader& readInclude, Mistakes* odd) {
   ScriptSource source;
   Parser(readTokens(begin, text, odd), &names, &readInclude, odd).script(source);
-  for (const FunctionSource& each : source.functions) passOn(each.held, source.held);
-  passOn(source.held, names.held);
   return source;
 }
 

@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <functional>
 #include <map>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -57,26 +56,11 @@ struct Statement {
   std::vector<Statement> body, otherwise;  // of kIf and kWhile
 };
 
-// What a variable gets, as fractions.h tells.
-enum class Numbers {
-  kAny,
-  kNone,  // 0 and -1, which variables without a value hold; fractions compare with both as they should
-  kWhole,
-  kFraction,
-  kReckoned  // with what the variable itself holds
-};
-struct HeldNumbers {
-  bool isDeclared = false;  // where it gets them
-  std::set<Numbers> gets;
-};
-using HeldByName = std::map<std::string, HeldNumbers>;
-
 struct FunctionSource {
   SourcePlace place;
   std::string name;
   std::vector<std::string> parameters;
   std::vector<Statement> body;
-  HeldByName held;
 };
 
 struct VariableSource {
@@ -104,13 +88,11 @@ struct SharedNames {
   std::map<std::string, Expression> constants;
   std::vector<VariableSource> variables;  // in the order of the game's table
   std::vector<SpeakerSource> speakers;
-  HeldByName held;
 };
 
 struct ScriptSource {
   std::vector<Statement> body;
   std::vector<FunctionSource> functions;
-  HeldByName held;
   uint32_t flagsA = 0, flagsB = 0;
   bool hasFlags = false;
 };
