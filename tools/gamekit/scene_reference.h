@@ -49,8 +49,8 @@ Most scenes live on these:
   [SpPanime 0, "300 l -2 +2", 300]        person 0 goes to the left and hops: gamekit help effects
   [BgZoom 1.5, 640, 200, 1000]            closer to a point of the background, within a second
   [Quake 20, 20, 800]                     the background shakes
-  [SpMovie "OP.MPG", -1, 0, 1]            a movie before all but the window; with 0 instead of -1 it stays until
-                                          [Cross], CrossToImage or the like bring another picture
+  [SpMovie "OP.MPG", -1, 0, 1]            a movie before all but the window; with 0 instead of -1 over and over,
+                                          until [Cross], CrossToImage or the like
   [WaitBgEffect 0, 1]                     until it has ended; 1: a click ends it
   [SetFont 40, 0xFF8080] [SetFont 0, -1]  what follows on this page: size and colour; as usual. The face of all texts is
                                           set in MAIN, before NvsStartFrame: SetAppConfig(2, 0, "ＭＳ Ｐゴシック")
@@ -89,9 +89,9 @@ leaves one out, and so does the end: it is then what stands behind its "=", or e
   pattern    0 to 86
   transition 0 to 6: zoomflip, wave, mosaic, rotaxis, rotcenter, addsub, hblur; their words: gamekit help commands
   weather    0 to 3: paper, lights, snow, rain. The first three need pictures: gamekit help effects
-  filter     0 to 6: none, grey, brown, inverted, dark, and of people alone evening, night. A picture keeps the first
-             one, whatever follows, until it is set again. With 1 mirrorX shows left for right, mirrorY upside down, and
-             band has black bars
+  filter     0 to 6: none, grey, brown, inverted, dark, and of people alone evening, night. It stays until the picture
+             is set anew: neither 0 nor another one takes it away. With 1 mirrorX shows left for right, mirrorY upside
+             down, and band has black bars
   color      0xRRGGBB; `fill` 1 gives it to what the picture leaves free while it moves
   angle      in turns, as 0.25; in BgRot 512 make one. opacity: 0 to 255. acceleration: 2 begins slowly, -2 ends slowly
   slot       -1 to 2: from 0 on without end, until StopEffectSlot, also in saves; -1: once. Where there is no such word,
@@ -121,9 +121,8 @@ Backgrounds
       below 1 only where the picture is larger than the screen, in the same proportions
   BgRot(angle, .scale=1, x, y, time=1000, .acceleration, page), BgRotNow(angle, .scale=1, x, y, page): x, y shift it
   BgPanime("motion", time=1000, fill, composed, overlay, page, slot), BgPanimeNow("motion", page): what is seen moves
-      over the picture (gamekit help effects), without end but in slot -1; with `composed` 1 the people, too, who then
-      stand as before, without those who come meanwhile, and with `overlay` 1 the message window, in which nothing can
-      be read
+      over the picture (gamekit help effects), without end but in slot -1; with `composed` 1 the people, too, as they
+      are when it begins, and with `overlay` 1 the message window, which then shows no new text
   BgBlurA(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, smooth, page)
   BgBlurB(x=640, y=360, .scale=1, .angle, .toScale=1, .toAngle, time=1000, opacity=64, .acceleration, mirrorX, mirrorY,
       smooth, delay, page, wait, skip)
