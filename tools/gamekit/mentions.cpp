@@ -173,7 +173,7 @@ std::string folderOf(const std::string& path) { return inCapitals(path.substr(0,
 
 std::vector<std::string> missing(const std::vector<Mention>& mentions, const GameParts& game) {
   // Files are often made last, and labels may be there for their author: thousands of either hide nothing else.
-  constexpr size_t kMostNamed = 5;
+  constexpr size_t kMostNamed = 20;
   struct WrongFiles {
     std::string kind, line;  // what is wrong with them; it tells the first one, and names the others
     size_t others = 0;

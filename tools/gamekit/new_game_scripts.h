@@ -43,8 +43,8 @@ function endSounds() {
   }
 }
 
-// CG.YRC holds what lies in the folder CG, or whole folders. Without an archive, or with half of one after a broken
-// download, the window would stay dark.
+// CG.YRC may hold what lies in the folder CG, or whole folders: it is opened as both. Without an archive, or with half of
+// one after a broken download, the window would stay dark.
 function open(archive) {
   local words[32]
   if ScriptBootFlg != 0 { return 0 }  // back at the title all are still open
