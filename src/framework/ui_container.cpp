@@ -235,17 +235,19 @@ int32_t UiContainer::ProcessInput(uint32_t now, bool decidePressesHovered) {
   const bool pressed = !parked && mouse && mouse->IsPressed(MouseInput::kLeft);
   if (moved || pressed) pointerCounts_ = true;
   if (moved && restStart_) restStart_ = now;
-  last_ = pointer;
-  if (hover_ && !below_) below_ = findBelow(pointer);
-  // Children also come, go and move under a pointer that rests. It takes note when it has none, when the wheel may have
-  // scrolled them, and when it presses: buttons that slide out when they are lit would otherwise take turns for ever.
-  const bool scrolled = std::exchange(scrolls_, mouse && mouse->GetWheel() != 0) && pointerCounts_;
-  const bool looks = !hold_ && !parked && (moved || pressed || scrolled || (pointerCounts_ && !hover_));
-  if (looks && moveHover(pointer, moved || scrolled, now)) moved = true;
+  // The wheel may scroll the children, and the next frame finds what has come.
+  last_ = pointerCounts_ && mouse && mouse->GetWheel() != 0 ? kNowhere : pointer;
+  if (hover_ && !over_) {
+    over_ = findChild([&](const UiObject& child) { return canHaveFocus(child) && child.GetPlace().contains(pointer); });
+  }
+  // Children also come, go and move under a pointer that rests. It takes note when it has none and when it presses:
+  // buttons that slide out when they are lit would otherwise take turns for ever.
+  const bool looks = !hold_ && !parked && (moved || pressed || (pointerCounts_ && !hover_));
+  if (looks && moveHover(pointer, moved, now)) moved = true;
   if (hover_) {
     const Weak<UiObject> child = hover_;
     const Point place{clampTo32(int64_t{pointer.x} - child->GetX()), clampTo32(int64_t{pointer.y} - child->GetY())};
-    if (moved || scrolled || (pressed && child->GetPlace().contains(pointer))) {
+    if (moved || (pressed && child->GetPlace().contains(pointer))) {
       child->OnPointerMove(place.x, place.y);
     } else {
       trackRest(*child, pointer, now);
@@ -265,15 +267,10 @@ bool UiContainer::moveHover(Point pointer, bool moved, uint32_t now) {
   UiObject* found =
       outside ? nullptr
               : findChild([&](UiObject& child) { return canHaveFocus(child) && child.HitTest(pointer.x, pointer.y); });
-  // A press is meant for the lit one, which may have risen from there, unless another one has come since.
-  const bool near = !moved && hover_ && !hover_->GetPlace().intersected(met_).empty();
-  if (near && (!found || (below_ && *below_ == found))) return false;
+  if (!moved && hover_ && found != hover_ && answersFor(found, pointer)) return false;
   met_ = found ? found->GetPlace() : Rect();
-  below_.reset();
-  if (found == hover_) {
-    below_ = findBelow(pointer);
-    return false;
-  }
+  if (found == hover_) return false;
+  over_.reset();
   const Weak<UiObject> hit = found, left = hover_, focused = focus_;
   hover_ = nullptr;
   if (left) left->OnPointerLeave();
@@ -286,10 +283,13 @@ bool UiContainer::moveHover(Point pointer, bool moved, uint32_t now) {
   return true;
 }
 
-UiObject* UiContainer::findBelow(Point pointer) const {
-  return findChild([&](const UiObject& child) {
-    return &child != hover_ && canHaveFocus(child) && child.GetPlace().contains(pointer);
-  });
+bool UiContainer::answersFor(const UiObject* found, Point pointer) const {
+  const Rect place = hover_->GetPlace();
+  if (place.intersected(met_).empty()) return false;
+  if (!found) return true;
+  if (place.contains(pointer)) return over_ && *over_ == found;
+  // Moved back together, cards lie over each other at the pointer; the buttons of a menu that has moved do not.
+  return found->GetPlace().moved(met_.left - place.left, met_.top - place.top).contains(pointer);
 }
 
 void UiContainer::trackRest(UiObject& child, Point pointer, uint32_t now) {

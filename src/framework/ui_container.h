@@ -125,7 +125,9 @@ class UiContainer {
 
  private:
   bool moveHover(Point pointer, bool moved, uint32_t now);  // false: it stays with its child
-  UiObject* findBelow(Point pointer) const;
+  // Whether the lit child gets a press that finds another one, or none: when it is lit it may rise from there, or show
+  // that one over itself.
+  bool answersFor(const UiObject* found, Point pointer) const;
   void trackRest(UiObject& child, Point pointer, uint32_t now);
   int32_t processKeys(bool decidePressesHovered);
   bool pressHovered(const KeyBindingTable& keys, bool begin);
@@ -142,13 +144,13 @@ class UiContainer {
   UiObject* focus_ = nullptr;
   size_t passes_ = 0;
   Point last_{-1, -1};
-  Rect met_;                           // where the child was when the pointer came to it, or last moved on it
-  bool pointerCounts_ = true;          // not since a child was given the focus, until the mouse is used again
-  Weak<UiObject> pressed_;             // by the key, while it lay under the pointer
-  std::optional<uint32_t> restStart_;  // when the pointer came to rest on the child
-  std::optional<Weak<UiObject>> below_;  // what else lay there once the child was lit
+  Rect met_;                            // where the child was when the pointer came to it, or last moved on it
+  bool pointerCounts_ = true;           // not since a child was given the focus, until the mouse is used again
+  Weak<UiObject> pressed_;              // by the key, while it lay under the pointer
+  std::optional<uint32_t> restStart_;   // when the pointer came to rest on the child
+  std::optional<Weak<UiObject>> over_;  // what lay there in front, a frame after the child was lit
   uint32_t helpDelay_ = 0, helpDuration_ = 0;
-  bool enabled_ = true, hold_ = false, scrolls_ = false, helpOn_ = false, helpShown_ = false;
+  bool enabled_ = true, hold_ = false, helpOn_ = false, helpShown_ = false;
 };
 
 template <class Work>

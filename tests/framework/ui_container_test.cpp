@@ -181,22 +181,22 @@ TEST_F(Container, LeavesAButtonLitThatSlidesOut) {
   EXPECT_EQ(layer.heard(), "a leave\n");
 }
 
-// Cards that lie over each other, and each rises when it is lit.
+// Cards that lie over each other, and each rises when it is lit, and sinks back again.
 TEST_F(Container, LetsNoButtonsTakeTurnsUnderAPointerThatRests) {
   a.place = b.place = {0, 0, 10, 10};
   addAll();
   const auto frame = [&] {
     layer.frame();
     for (TestObject* card : {&a, &b}) {
-      const int32_t top = layer.hoveredChild() == card ? -5 : 0;
+      const int32_t top = std::clamp<int32_t>(card->GetY() + (layer.hoveredChild() == card ? -1 : 1), -5, 0);
       card->place = {0, top, 10, top + 10};
     }
   };
   layer.move({3, 7});
-  for (int i = 0; i < 5; i++) frame();
+  for (int i = 0; i < 9; i++) frame();
   EXPECT_EQ(layer.heard(), "a enter\na move 3 7\n");
   layer.move({4, 7});  // where it has risen from
-  for (int i = 0; i < 5; i++) frame();
+  for (int i = 0; i < 9; i++) frame();
   EXPECT_EQ(layer.heard(), "a leave\nb enter\nb move 4 7\n");
   layer.press().release();
   frame();
@@ -238,14 +238,14 @@ TEST_F(Container, PressesWhatHasComeUnderAPointerThatRests) {
     layer.frame();
   };
   layer.move({3, 7}).frame();
-  for (const int32_t y : {5, 0}) scroll(y);
-  layer.heard();
-  layer.press().release().frame();
-  EXPECT_EQ(layer.heard(), "a move 3 7\na press\n");
   scroll(5);
   layer.heard();
   layer.press().release().frame();
   EXPECT_EQ(layer.heard(), "a leave\nb enter\nb move 3 2\nb press\n");
+  for (const int32_t y : {0, 5}) scroll(y);
+  layer.heard();
+  layer.press().release().frame();
+  EXPECT_EQ(layer.heard(), "b move 3 2\nb press\n");
   layer.wheel(1).frame();
   scroll(0);
   EXPECT_EQ(layer.hoveredChild(), &a);

@@ -130,6 +130,10 @@ TEST_F(ScreenInputTest, TheWheelTurnsPagesOfScriptsWithoutControls) {
   move(kBeside);
   put(WindowEvent::kWheel, -1), frames(2);
   EXPECT_EQ(page(), 1u);
+  hasControls = true;
+  add(kBeside, 7);
+  click(kBeside);
+  EXPECT_EQ(takeUsed(), Used{}) << "nobody has seen that one";
 }
 
 // Whoever has given the focus knows what the key does there.
