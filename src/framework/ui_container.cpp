@@ -136,6 +136,7 @@ void UiContainer::FocusUnderPointer(UiObject* object) {
   if (!has(next.get())) return;
   hover_ = focus_ = object;
   met_ = object->GetPlace();
+  over_.reset();
   last_ = GetPointerPosition();
   pointerCounts_ = false;
   if (before && !(before == object)) before->OnFocusLost(object);
