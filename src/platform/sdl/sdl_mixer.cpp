@@ -24,6 +24,7 @@ namespace {
 class SdlMixer : public MixerCore {
  public:
   ~SdlMixer() override {
+    if (hasDevice()) sleepFor(50);  // the last sound is on its way, and what broke off is to fade
     leaving_.set();
     keeper_.join();
   }
