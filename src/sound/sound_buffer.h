@@ -28,6 +28,8 @@ class SoundBuffer : public Watched {
   virtual int Stop() = 0;  // 0; 1 nothing loaded
   // `play` and `write`: places in the sound's memory, in bytes.
   virtual bool IsPlaying(uint32_t* play = nullptr, uint32_t* write = nullptr) const = 0;
+  // Also when its end is still on the way to the ear: for what is seen with it. Other sounds begin when it has played.
+  bool IsHeard(uint32_t* play = nullptr) const { return IsPlaying(play) || (voice_ && voice_->framesOnWay() > 0); }
 
   virtual uint32_t GetDataSize() const = 0;  // bytes
   virtual uint32_t GetLengthMs() const = 0;

@@ -316,6 +316,11 @@ bool SoundChannelManager::IsChannelPlaying(int index) const {
   return channel && channel->active && channel->active->IsPlaying();
 }
 
+bool SoundChannelManager::IsChannelHeard(int index) const {
+  const SoundChannelSlot* channel = GetChannel(index);
+  return channel && channel->active && channel->active->IsHeard();
+}
+
 uint8_t SoundChannelManager::GetChannelFadeState(int index) const {
   const SoundChannelSlot* channel = GetChannel(index);
   return channel && channel->fade && channel->fade->running() ? channel->fade->state() : SoundFadeTask::kNone;

@@ -90,6 +90,7 @@ class SoundChannelManager : public Watched {
   int PlayChannel(int index, bool looped);  // 0; -1 its kind is off; 1; else the buffer's code + 1
   int StopChannel(int index);
   bool IsChannelPlaying(int index) const;
+  bool IsChannelHeard(int index) const;          // SoundBuffer::IsHeard
   uint8_t GetChannelFadeState(int index) const;  // 0 none, 1 volume, 2 in, 3 out
 
   // Fades run on the given list; each one ends an earlier one of the same music or channel. Codes as above, and 2 when

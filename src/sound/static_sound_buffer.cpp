@@ -148,10 +148,6 @@ bool StaticSoundBuffer::IsPlaying(uint32_t* play, uint32_t* write) const {
   return voice_ && voice_->playing();
 }
 
-bool StaticSoundBuffer::IsHeard(uint32_t* position) const {
-  return IsPlaying(position) || (voice_ && voice_->framesOnWay() > 0);
-}
-
 uint32_t StaticSoundBuffer::GetDataSize() const { return block_ ? wholeSize() : 0; }
 
 uint32_t StaticSoundBuffer::GetLengthMs() const {

@@ -41,7 +41,6 @@ class StaticSoundBuffer : public SoundBuffer {
   int32_t GetPositionMs() const override;
 
   bool KeepsLevels() const { return keeps_ == kWithLevels; }
-  bool IsHeard(uint32_t* position) const;  // also when it has been played and its end is still on the way to the ear
   // Both answer 0 without kept data or outside of them.
   int32_t GetSample(uint32_t byteOffset) const;
   // How loud it is there: 0 to 255, or with `steps` 0 to steps - 1, where a quarter of the loudest moment is full.

@@ -229,7 +229,7 @@ TEST_F(StreamingBufferTest, PartsFlowIntoEachOther) {
   EXPECT_NEAR(buffer.GetPositionMs(), 6000 % 1230, 1);
 }
 
-TEST_F(StreamingBufferTest, EndsWhenItsLastSampleWasHeard) {
+TEST_F(StreamingBufferTest, EndsWithItsLastSample) {
   make("b.ogg", tone(kStereo, 5000));
   make("a.ogg", tone(kStereo, 700, 300));
   const Samples a = decode("a.ogg"), b = decode("b.ogg"), silence(44100);
@@ -413,6 +413,37 @@ TEST(SoundsInRealTime, SurviveAnyOrder) {
       default:
         sleepFor(1);
     }
+  }
+}
+
+// On an output with a long way, as wireless headphones, the next sound begins while the last one is still heard.
+TEST(SoundsOnALongWay, EndBeforeTheyAreHeardToTheirEnd) {
+  const VirtualTime time;
+  struct : MixerCore {
+    void play(uint32_t milliseconds) {
+      int16_t piece[2 * 441];
+      for (; milliseconds > 0; milliseconds -= 10, sleepFor(10)) render(piece, 441, 300 * 441 / 10);
+    }
+  } mixer;
+  GameFolder game;
+  SoundSystem sound(mixer, game.files);
+  game.make("a.ogg", std::string(asText(gamekit::makeOgg(tone(kStereo, 500), kStereo))));
+  StaticSoundBuffer whole(sound);
+  StreamingSoundBuffer streamed(sound);
+  ASSERT_EQ(whole.Load("a.ogg", 0), 0);
+  ASSERT_EQ(streamed.Open("a.ogg"), 0);
+  mixer.play(10);
+  for (SoundBuffer* buffer : {static_cast<SoundBuffer*>(&whole), static_cast<SoundBuffer*>(&streamed)}) {
+    buffer->Play();
+    sleepFor(1);  // the stream's thread begins
+    mixer.play(490);
+    EXPECT_TRUE(buffer->IsPlaying());
+    mixer.play(20);
+    EXPECT_FALSE(buffer->IsPlaying());
+    mixer.play(280);
+    EXPECT_TRUE(buffer->IsHeard());
+    mixer.play(120);
+    EXPECT_FALSE(buffer->IsHeard());
   }
 }
 

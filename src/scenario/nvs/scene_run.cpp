@@ -254,7 +254,7 @@ bool SceneRun::autoPlayTurns() {
   if (!std::exchange(pageComplete_, true)) pageTime_.Reset();
   const AppConfig& config = scene_.game.settings.config;
   const bool goesOn = scene_.windows.message().goesOn() && voiceWait_ == VoiceWait::kNone;
-  const bool speaks = !goesOn && scene_.game.channels.IsChannelPlaying(kVoice);
+  const bool speaks = !goesOn && scene_.game.channels.IsChannelHeard(kVoice);
   if (voiceWait_ == VoiceWait::kPlays) {
     if (speaks) return false;
     voiceWait_ = VoiceWait::kOver;
