@@ -81,7 +81,7 @@ class MixerCore::VoiceOfCore : public Voice {
     const auto guard = state_.enter();
     leave();
     player_.start(loop);
-    endedAt_ = kNever;
+    endedAt_ = 0;
     changeGains(0);
     if (softly || player_.frameAt(0) != 0) enterSoftly();
   }
@@ -89,7 +89,7 @@ class MixerCore::VoiceOfCore : public Voice {
     const auto guard = state_.enter();
     leave();
     player_.stop();
-    endedAt_ = kNever;
+    endedAt_ = 0;
   }
   bool playing() const override {
     const auto guard = state_.enter();
@@ -97,7 +97,7 @@ class MixerCore::VoiceOfCore : public Voice {
   }
   uint32_t cursor() const override {
     const auto guard = state_.enter();
-    if (endedAt_ != kNever && state_.heard >= endedAt_) return 0;
+    if (endedAt_ > 0 && state_.heard >= endedAt_) return 0;
     return player_.frameAt(std::max<int64_t>(heardOfPlayer(), 0)) * player_.block().format.frameBytes();
   }
   uint32_t safeWriteCursor() const override {
@@ -116,7 +116,7 @@ class MixerCore::VoiceOfCore : public Voice {
     const auto guard = state_.enter();
     leave();
     player_.moveTo(bytes / player_.block().format.frameBytes());
-    endedAt_ = kNever;
+    endedAt_ = 0;
     if (player_.playing()) enterSoftly();
   }
   void setVolume(int32_t hundredthsOfDecibel) override {
@@ -184,8 +184,6 @@ class MixerCore::VoiceOfCore : public Voice {
   }
 
  private:
-  static constexpr int64_t kNever = INT64_MAX;
-
   // A wave that breaks off, or begins in its middle, clicks: a copy of the player lets the old sound fade away.
   void leave() {
     if (!player_.playing() || !player_.begun()) return;
@@ -193,7 +191,7 @@ class MixerCore::VoiceOfCore : public Voice {
     state_.leaving.back().setGains(0, 0, SamplePlayer::kSmooth);
   }
   int64_t heardOfPlayer() const {
-    const int64_t end = endedAt_ != kNever ? endedAt_ : player_.playing() ? state_.mixed : 0, heard = state_.heard;
+    const int64_t end = player_.playing() ? state_.mixed : endedAt_, heard = state_.heard;
     const int64_t ahead = end > heard ? ((end - heard) * player_.step()) >> 32 : 0;
     return player_.playedFrames() - ahead;
   }
@@ -201,7 +199,7 @@ class MixerCore::VoiceOfCore : public Voice {
   State& state_;
   SamplePlayer player_;
   const bool global_;
-  int64_t endedAt_ = kNever;  // the mixer's frame at which the sound came to its end
+  int64_t endedAt_ = 0;  // the mixer's frame at which the sound came to its end; 0 when it did not
   int32_t volume_ = SamplePlayer::kFullGain, left_ = SamplePlayer::kFullGain, right_ = SamplePlayer::kFullGain;
 };
 
