@@ -105,10 +105,11 @@ std::string SettingsStore::placeOfGame() const {
   if (!saves || disk.mayWrite(*saves)) return gameFolder_;
   const std::string own = paths.specialFolder(SpecialFolder::kUserData) + folderName();
   const auto to = paths.forWriting(own + '\\' + kGameSaves, Links::kFollow);
-  if (to && !disk.facts(*to)) {
+  if (!to) return gameFolder_;
+  if (!disk.facts(*to)) {
     // An earlier version kept them apart for each copy of the game in which somebody else had saved.
     const std::string earlier = own + formatted(" %08X\\", checksum(asBytes(disk.target(*saves).value_or(*saves))));
-    paths.copyFolder(paths.toExisting(earlier + kGameSaves).value_or(*saves), *to);
+    if (!paths.copyFolder(paths.toExisting(earlier + kGameSaves).value_or(*saves), *to)) return gameFolder_;
   }
   logInfo("The player's files of this game lie in " + shown(own));
   return own + '\\';

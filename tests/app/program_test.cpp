@@ -468,6 +468,21 @@ TEST_F(ProgramTest, WhoMayNotWriteAGameKeepsHisSavesAmongHisOwnData) {
   EXPECT_TRUE(program.has(own + "SAVEDATA/DATA0001.SAV"));
 }
 
+TEST_F(ProgramTest, SavesThatCannotComeAlongTodayDoSoLater) {
+  game.texts.name = "Game";
+  const std::string data = program.folder.path() + "/home/userdata/stagerun";
+  fs::create_directories(program.gameFolder);
+  fs::create_symlink("/proc/sys/kernel/random", program.gameFolder + "/SAVEDATA");
+  program.folder.make("home/userdata/stagerun", "no place for folders");
+  program.endAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_THAT(program.events, StartsWith(program.gameFolder + "/SAVEDATA\nセーブデータ作成フォルダの作成に失敗"));
+  fs::remove(data);
+  program.endAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_TRUE(fs::exists(data + "/Game SaveData/SAVEDATA/boot_id"));
+}
+
 TEST_F(ProgramTest, AMissingSettingsFileIsNamedInTheLog) {
   program.spoil = [&] { fs::remove(program.gameFolder + "/USER.CFG"); };
   std::string log;
