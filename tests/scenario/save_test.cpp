@@ -347,6 +347,19 @@ TEST_F(UpdateTest, PagesStayInTheirPart) {
       {"一\n\n二", "二 "},
   };
   for (const auto& [after, pages] : updates) EXPECT_EQ(pagesAfter(before, "甲", {{"A", after}}), pages) << after;
+  const std::string caller = "一。\n\n[Call \"b\"]\n[SetBgColor 5]\n二。\n\n[Return]\n*b\n";
+  EXPECT_EQ(
+      pagesAfter({{"A", caller + "「甲。」\n\n[Return]"}}, "「甲。」", {{"A", caller + "「甲。乙。」\n\n[Return]"}}),
+      "「甲。乙。」 二。 ");
+}
+
+// Nor does the part return when jumps lead there now, or to where its call was.
+TEST_F(UpdateTest, WhatIsJumpedToReturnsNowhere) {
+  const std::string ways = "[Jump \"c\"]\n*b\n二\n\n*c\n三\n\n四\n\n[Return]";
+  const Scenes before = {{"A", "一\n\n[Call _, \"B\"]\n" + ways}, {"B", "甲\n\n[Return]"}};
+  EXPECT_EQ(pagesAfter(before, "甲", {{"A", "一\n\n" + ways}}), "三 四 ");
+  EXPECT_EQ(pagesAfter(before, "甲", {{"A", "一\n\n[Jump _, \"B\"]"}, {"B", "甲\n\n三\n\n四\n\n[Return]"}}),
+            "甲 三 四 ");
 }
 
 // Of a scene that is gone one picture stands elsewhere, too. That leads nobody there: who was in a call goes on behind
@@ -360,6 +373,9 @@ TEST_F(UpdateTest, OnePictureIsNoPlace) {
   EXPECT_EQ(pagesAfter({{"A", "一\n\n[Jump _, \"B\"]"}, {"B", part + "[Jump _, \"C\"]"}, {"C", end}}, "甲",
                        {{"A", "一\n\n[Jump _, \"C\"]"}, {"C", end}}),
             "");
+  const std::string silence = picture + "「……」\n\n", last = silence + "二\n\n[Return]";
+  const Scenes before = {{"A", "[Jump _, \"B\"]"}, {"B", "一\n\n" + silence + "甲\n\n[Jump _, \"C\"]"}, {"C", last}};
+  EXPECT_EQ(pagesAfter(before, "甲", {{"A", "[Jump _, \"C\"]"}, {"C", last}}), "");
 }
 
 // A called part may jump back to the story's begin, as a "game over" does: what it leads to returns nowhere.

@@ -78,9 +78,12 @@ std::optional<Story::Place> TobFile::Saved::find(size_t i, size_t called) {
   const Frame& frame = frames_[i];
   const size_t old = oldPlace(i);
   // What nobody calls any more may stand in its caller now, though its scene is still there.
-  const size_t near = i == 0 || story().isCalled(old) ? old : 0;
-  if (near > 0 && isSame(frame)) return Story::Place{near, true};
-  return frame.steps.onlyRead && called ? findInRead(frame.steps, near, called) : story().Find(stepsAround(i), near);
+  const bool isThere = old > 0 && (i == 0 || story().isCalled(old));
+  if (isThere && isSame(frame)) return Story::Place{old, true};
+  const size_t call = isThere || i == 0 ? 0 : oldPlace(i - 1);
+  const size_t near = call > 0 ? call : old;
+  return frame.steps.onlyRead && called ? findInRead(frame.steps, near, called)
+                                        : story().Find(stepsAround(i), near, called);
 }
 
 // Saves of the first versions only know what was read: up to the call, or when that is gone, to where it was.
@@ -110,8 +113,8 @@ std::vector<TobFile::Saved::Stop> TobFile::Saved::findStops() {
     const auto calls = [&] { return story().isCalled(stops.back().place.at, place->at); };
     if (!stops.empty() && !calls()) {
       addNewCall(stops);
-      // When the called part stands where the call was, nothing returns.
-      if (!calls() && story().partOf(place->at) == story().partOf(stops.back().place.at)) continue;
+      // When the called part stands where the call was, or jumps lead there, nothing returns.
+      if (!calls() && story().jumpsLead(place->at, stops.back().place.at)) continue;
     }
     stops.push_back({*place, i});
   }

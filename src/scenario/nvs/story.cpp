@@ -16,11 +16,11 @@ constexpr int32_t kOnce = 16;
 constexpr int32_t kLast = 12;  // more, when it is the page's last sentence before the place
 // What is missing costs this, however much it is, and so does one new step, or another scene on the way.
 constexpr int32_t kChange = 10;
-constexpr int32_t kMany = 16;  // many new steps together
+constexpr int32_t kMany = 20;  // many new steps together, or another part than the one that follows
 // What the old names are worth by themselves, and the old page of the old scene more than its others.
-constexpr int32_t kOldScene = 10, kOldLabel = 10, kOldPage = 6, kNewLabel = 2;
-// What it takes to leave the old scene: more than one step, for many a picture or 「……」 is there twice.
-constexpr int32_t kEnough = kOnce + kLast + kNewLabel;
+constexpr int32_t kOldScene = 10, kOldLabel = 10, kOldPage = 6;
+// What it takes to leave the old scene: a picture or 「……」 is not enough, for many a one is there twice.
+constexpr int32_t kEnough = kOnce + kLast;
 
 bool isLabel(SceneStep step) { return (step & 0xFF) == kLabelStep; }
 bool isText(SceneStep step) { return (step & 0xFF) == kTextStep; }
@@ -35,20 +35,16 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, boo
   std::vector<int32_t> fits(row.steps.size() + 1);
   // The same when the last steps are gone, when many new ones stand there, or the same in other words.
   std::vector<int32_t> gone(fits.size(), kNever), added(fits.size(), kNever), reworded(fits.size(), kNever);
+  bool enters = false;  // a called part comes next in the save, too
   const auto lead = [&](const Way& way) {
-    const bool leavesPart = way.kind == (isClose ? Way::kReturn : Way::kCall), isFar = way.kind == Way::kAway;
-    fits[way.to] = std::max(fits[way.to], fits[way.from] - (isFar || leavesPart ? kChange : 0));
+    const bool isFree = way.kind == Way::kWithin || (enters && way.kind == (isClose ? Way::kCall : Way::kReturn));
+    fits[way.to] = std::max(fits[way.to], fits[way.from] - (isFree ? 0 : kChange));
   };
   for (size_t k = 0; k < old.size(); ++k) {
     const SceneStep step = old[k];
-    if (isLabel(step)) {
-      // Any part may follow: it may have another name now, or no call that leads there.
-      const int32_t elsewhere = std::ranges::max(fits) - kMany;
-      for (size_t i = 0; i < fits.size(); ++i)
-        if (i == 0 || isLabel(row.steps[i - 1]))
-          fits[i] = std::max(fits[i], elsewhere) + (i > 0 && row.steps[i - 1] == step ? kOldLabel : kNewLabel);
-      continue;
-    }
+    enters = onlyRead || (k + 1 < old.size() && isLabel(old[k + 1]));
+    // Any part may follow: it may have another name now, or no call that leads there.
+    const int32_t elsewhere = isLabel(step) ? std::ranges::max(fits) - kMany : kNever;
     const bool isSentence = isText(step), isLast = isClose && k + 1 == old.size();
     const int32_t isOwn = k + own >= old.size();
     const size_t count = std::max<size_t>(std::ranges::count(row.steps, step), 1);
@@ -58,23 +54,26 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, boo
     const auto costOfWords = [&](const Step& now) {
       return isOwn && (now.step.own == 1) != (k + own == old.size()) ? kChange : 0;
     };
-    int32_t before = fits[0];  // the last place's number without this step
+    int32_t before = kNever;  // the last place's number without this step
     auto way = row.ways.begin();
-    for (size_t i = 1; i < fits.size(); ++i) {
-      const SceneStep now = row.steps[i - 1];
+    for (size_t i = 0; i <= row.steps.size(); ++i) {
+      const SceneStep now = i > 0 ? row.steps[i - 1] : 0;
+      const bool isPart = i == 0 || isLabel(now);  // begins or ends here
       const int32_t without = fits[i];
       gone[i] = std::max(gone[i], without - kChange);
       added[i] = kNever;
       if (!isSentence) reworded[i] = kNever;
-      int32_t fit = std::max(0, gone[i]);
-      const bool isUnknown = onlyRead && !isLabel(now) && !isText(now);
-      if (isUnknown) {
+      int32_t fit = isLabel(step) ? without : gone[i];
+      const bool isUnknown = onlyRead && !isPart && !isText(now);
+      if (isPart) {
+        fit = std::max(fit, elsewhere) + (now == step ? kOldLabel : 0);
+      } else if (isUnknown) {
         fit = std::max(fit, fits[i - 1]);
         added[i] = added[i - 1];
-      } else if (!isLabel(now)) {
+      } else {
         if (now == step) fit = std::max(fit, (before + worth) | isOwn);
         if (((now ^ step) & 0xFF) == 0)
-          reworded[i] = std::max(reworded[i], std::max(0, before - costOfWords(row_[i - 1])) | isOwn);
+          reworded[i] = std::max(reworded[i], (before - costOfWords(row_[i - 1])) | isOwn);
         if (!isLast) {
           fit = std::max(fit, fits[i - 1] - kChange);
           added[i] = std::max(added[i - 1], fits[i - 1] - kMany);
@@ -86,7 +85,9 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, boo
         if (!isLast && way->from < way->to) lead(*way);
     }
     if (isLast) continue;
-    for (const Way& each : std::views::reverse(row.ways)) lead(each);  // a return may lead to another one
+    // A return may lead to a jump, or to another one.
+    for (const Way& each : std::views::reverse(row.ways)) lead(each);
+    for (const Way& each : row.ways) lead(each);
   }
   return fits;
 }
@@ -116,8 +117,6 @@ Story::Story(const std::vector<Scene>& scenes) {
                       way.returns                                    ? Way::kCall
                       : steps[to - 1].scene == steps[from - 1].scene ? Way::kWithin
                                                                      : Way::kAway});
-      // Who has jumped returns to where the part before would have.
-      ways.push_back({endOf(steps[to - 1].part), way.returns ? from : endOf(steps[from - 1].part), Way::kReturn});
     }
   std::ranges::stable_sort(ways, {}, &Way::from);
 
@@ -139,8 +138,7 @@ Story::Story(const std::vector<Scene>& scenes) {
     while (!open.empty()) {
       auto& [part, way] = open.back();
       if (way != ways.end() && steps[way->from - 1].part == part) {
-        const Way& next = *way++;
-        if (next.kind != Way::kReturn) enter(steps[next.to - 1].part);
+        enter(steps[way++->to - 1].part);
       } else {
         parts.push_back(part);
         open.pop_back();
@@ -158,8 +156,14 @@ Story::Story(const std::vector<Scene>& scenes) {
   }
   const size_t end = row_.size();
   for (const Way& way : ways) {
-    there_.ways.push_back({places[way.from], places[way.to], way.kind});
-    back_.ways.push_back({end - places[way.to], end - places[way.from], way.kind});
+    const size_t from = places[way.from], to = places[way.to], last = places[endOf(steps[way.to - 1].part)];
+    there_.ways.push_back({from, to, way.kind});
+    back_.ways.push_back({end - to, end - from, way.kind});
+    const bool returns = way.kind == Way::kCall;
+    if (returns) there_.ways.push_back({last, from, Way::kReturn});
+    // Behind what was jumped to comes what would have come behind the part before.
+    const size_t next = returns ? from : places[endOf(steps[way.from - 1].part)];
+    back_.ways.push_back({end - next, end - last, Way::kReturn});
   }
   back_.steps.assign(there_.steps.rbegin(), there_.steps.rend());
   for (Row* row : {&there_, &back_}) std::ranges::sort(row->ways, {}, &Way::to);
@@ -182,10 +186,10 @@ bool Story::isOnOldPage(size_t at, size_t near) const {
   return isInOldScene(at, near) && row_[at - 1].step.message == row_[near - 1].step.message;
 }
 
-std::optional<Story::Place> Story::Find(const Surroundings& old, size_t near) {
+std::optional<Story::Place> Story::Find(const Surroundings& old, size_t near, size_t called) {
   const std::vector<int32_t>& fits = fitsOf(old).fits;
   const int32_t enough = old.onlyRead ? kOnce : kEnough;  // saves of the first versions have little to go by
-  std::vector<size_t> places;
+  std::vector<size_t> places = callsOf(called);
   for (size_t at = 1; at <= row_.size(); ++at)
     if (fits[at] >= enough || isInOldScene(at, near)) places.push_back(at);
   return bestOf(places, fits, near);

@@ -27,8 +27,9 @@ class Story {
     size_t at = 0;
     bool own = false;  // something of the page itself is left there, perhaps in other words
   };
-  // `near`: where its old name leads today, to the old page. 0: nowhere.
-  std::optional<Place> Find(const Surroundings& old, size_t near);
+  // `near`: where its old name leads today, to the old page. 0: nowhere. A call of the part that `called` lies in is
+  // better than nothing.
+  std::optional<Place> Find(const Surroundings& old, size_t near, size_t called = 0);
   std::optional<Place> FindCall(const Surroundings& old, size_t near, size_t called);  // of the part of that place
 
   size_t At(std::string_view scene, uint32_t offset) const;  // 0: the game has it no longer
