@@ -348,7 +348,7 @@ class RandomUpdates : public GameFixture, public testing::Test {
 
   // Of 10,000 loads.
   int wrong(const Kind& kind) {
-    const int most = getenv("UPDATES") ? atoi(getenv("UPDATES")) : 200;
+    const int most = getenv("UPDATES") ? atoi(getenv("UPDATES")) : 1000;
     int loads = 0, wrong = 0;
     while (loads < most) {
       Scenes scenes = story(kind);
@@ -392,7 +392,7 @@ TEST_F(RandomUpdates, SavesGoOnAtTheirPage) {
   for (const Kind& kind : kinds) all += wrong(kind);
   all /= static_cast<int>(std::size(kinds));
   std::printf("%5d of 10,000 wrong in all\n", all);
-  EXPECT_LE(all, 240);
+  EXPECT_LE(all, 220);  // 192 are; a changed weight moves that by 10, a fault by 30 and more
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 // goes on where those that it knows fit this row best. A jump or a call leads on to its part as if that stood there: so
 // it does not matter what a scene is called, or in which of them a page stands. In the same way a save knows the steps
 // around its calls, and goes on there when the part is gone. The old name, the old label and the old page count for
-// what they are worth, always: a place is gone only when its scene is, and no two of its steps are left.
+// what they are worth, always: a place is gone only when its scene is, and what is left of its steps may be chance.
 #pragma once
 
 #include <algorithm>
