@@ -183,7 +183,8 @@ bool StreamingSoundBuffer::IsPlaying(uint32_t* play, uint32_t* write) const {
   if (play) *play = voice_ ? voice_->cursor() : 0;
   if (write) *write = voice_ ? voice_->safeWriteCursor() : 0;
   if (!started_ || !voice_->playing()) return false;
-  return playedBeforePause_ + static_cast<uint64_t>(voice_->playedFrames() + voice_->framesOnWay()) < end_;
+  // The clock may move between the two questions, also before anything is taken.
+  return playedBeforePause_ + std::max<int64_t>(voice_->playedFrames() + voice_->framesOnWay(), 0) < end_;
 }
 
 uint32_t StreamingSoundBuffer::GetDataSize() const {
