@@ -353,6 +353,16 @@ TEST_F(UpdateTest, PagesStayInTheirPart) {
       "「甲。乙。」 二。 ");
 }
 
+// Who was in a passage that is gone reads on behind it, though some of its words are still there elsewhere.
+TEST_F(UpdateTest, PassagesMayBeCut) {
+  const std::string passage = "甲。\n\n乙。\n\n丙。「……」\n\n", rest = "丁。\n\n戊。\n\n己。\n\n庚。「……」\n\n[Return]";
+  const std::string first = "一。\n\n二。「……」\n\n三。\n\n[Jump _, \"B\"]";
+  for (const char* page : {"甲。", "乙。", "丙。「……」"})
+    EXPECT_EQ(pagesAfter({{"A", first}, {"B", passage + rest}}, page, {{"A", first}, {"B", rest}}),
+              "丁。 戊。 己。 庚。「……」 ")
+        << page;
+}
+
 // Nor does the part return when jumps lead there now, or to where its call was.
 TEST_F(UpdateTest, WhatIsJumpedToReturnsNowhere) {
   const std::string ways = "[Jump \"c\"]\n*b\n二\n\n*c\n三\n\n四\n\n[Return]";

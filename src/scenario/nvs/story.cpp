@@ -13,10 +13,11 @@ namespace {
 
 // What a step is worth that the game has only once. Each time that it has it twice as often it is worth 2 less.
 constexpr int32_t kOnce = 16;
-constexpr int32_t kLast = 12;  // more, when it is the page's last sentence before the place
+constexpr int32_t kLast = 12;  // more, when that is the page's last sentence before the place
 // What is missing costs this, however much it is, and so does one new step, or another scene on the way.
 constexpr int32_t kChange = 10;
-constexpr int32_t kMany = 20;  // many new steps together, or another part than the one that follows
+constexpr int32_t kReword = 6;  // what stands there in other words, however much it is
+constexpr int32_t kMany = 20;   // many new steps together, or another part than the one that follows
 // What the old names are worth by themselves, and the old page of the old scene more than its others.
 constexpr int32_t kOldScene = 10, kOldLabel = 10, kOldPage = 6;
 // What it takes to leave the old scene: a picture or 「……」 is not enough, for many a one is there twice.
@@ -49,17 +50,17 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, boo
     const int32_t isOwn = k + own >= old.size();
     const size_t count = std::max<size_t>(std::ranges::count(row.steps, step), 1);
     const int32_t doubled = static_cast<int32_t>(std::bit_width(count)) - 1;
-    const int32_t worth = std::max(0, kOnce - 2 * doubled) + (isSentence && isLast && isOwn ? kLast : 0);
+    const int32_t worth = std::max(0, kOnce - 2 * doubled) + (isSentence && isLast && isOwn && count == 1 ? kLast : 0);
     // A sentence in other words begins its page as the old one did, or it is rather a new one of the next page.
     const auto costOfWords = [&](const Step& now) {
       return isOwn && (now.step.own == 1) != (k + own == old.size()) ? kChange : 0;
     };
-    int32_t before = kNever;  // the last place's number without this step
+    int32_t before = kNever, beforeReworded = kNever;  // the last place's numbers without this step
     auto way = row.ways.begin();
     for (size_t i = 0; i <= row.steps.size(); ++i) {
       const SceneStep now = i > 0 ? row.steps[i - 1] : 0;
       const bool isPart = i == 0 || isLabel(now);  // begins or ends here
-      const int32_t without = fits[i];
+      const int32_t without = fits[i], rewordedWithout = reworded[i];
       gone[i] = std::max(gone[i], without - kChange);
       added[i] = kNever;
       if (!isSentence) reworded[i] = kNever;
@@ -73,7 +74,8 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, boo
       } else {
         if (now == step) fit = std::max(fit, (before + worth) | isOwn);
         if (((now ^ step) & 0xFF) == 0)
-          reworded[i] = std::max(reworded[i], (before - costOfWords(row_[i - 1])) | isOwn);
+          reworded[i] =
+              std::max(reworded[i], (std::max(before - kReword, beforeReworded) - costOfWords(row_[i - 1])) | isOwn);
         if (!isLast) {
           fit = std::max(fit, fits[i - 1] - kChange);
           added[i] = std::max(added[i - 1], fits[i - 1] - kMany);
@@ -81,6 +83,7 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, boo
       }
       fits[i] = std::max({fit, reworded[i], added[i]});
       before = isUnknown ? std::max(before, without) : without;
+      beforeReworded = isUnknown ? std::max(beforeReworded, rewordedWithout) : rewordedWithout;
       for (; way != row.ways.end() && way->to <= i; ++way)
         if (!isLast && way->from < way->to) lead(*way);
     }
@@ -159,11 +162,9 @@ Story::Story(const std::vector<Scene>& scenes) {
     const size_t from = places[way.from], to = places[way.to], last = places[endOf(steps[way.to - 1].part)];
     there_.ways.push_back({from, to, way.kind});
     back_.ways.push_back({end - to, end - from, way.kind});
-    const bool returns = way.kind == Way::kCall;
-    if (returns) there_.ways.push_back({last, from, Way::kReturn});
-    // Behind what was jumped to comes what would have come behind the part before.
-    const size_t next = returns ? from : places[endOf(steps[way.from - 1].part)];
-    back_.ways.push_back({end - next, end - last, Way::kReturn});
+    if (way.kind != Way::kCall) continue;
+    there_.ways.push_back({last, from, Way::kReturn});
+    back_.ways.push_back({end - from, end - last, Way::kReturn});
   }
   back_.steps.assign(there_.steps.rbegin(), there_.steps.rend());
   for (Row* row : {&there_, &back_}) std::ranges::sort(row->ways, {}, &Way::to);
