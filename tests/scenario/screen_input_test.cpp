@@ -123,6 +123,26 @@ TEST_F(ScreenInputTest, TheWheelPressesNothingWhereNoPageWaits) {
   EXPECT_EQ(takeUsed(), Used{7});
 }
 
+// Who scrolls on at the end of a list leaves it so, and with the same turn of the wheel no page.
+TEST_F(ScreenInputTest, TheWheelThatClosesAScreenTurnsNoPage) {
+  game.keys.Bind(kActionNextPage, 1, MouseInput::kWheelDown);
+  hasControls = false;
+  bool isList = true;
+  int turned = 0;
+  step = [&] { turned += game.game->screenInput.Take(!isList).goesOn() && !isList; };
+  add({0, 0}, 7);
+  move(kBeside);
+  call("CmdSaveControls");
+  put(WindowEvent::kWheel, -1), frame();
+  isList = false;
+  call("CmdRestoreControls");
+  frames(5);
+  put(WindowEvent::kWheel, -1), frames(30);
+  EXPECT_EQ(turned, 0);
+  put(WindowEvent::kWheel, -1), frame();
+  EXPECT_EQ(turned, 1);
+}
+
 TEST_F(ScreenInputTest, TheWheelTurnsPagesOfScriptsWithoutControls) {
   game.keys.Bind(kActionNextPage, 1, MouseInput::kWheelDown);
   hasControls = false;

@@ -65,10 +65,11 @@ void ScreenInput::look() {
   const uint32_t since = std::exchange(lookedAt_, now());
   if (asksByKey()) presses_.end();
   waited_ = messages.waiting();
-  if (!input_.mouse.IsPressed(MouseInput::kLeft) && !keys.IsTriggered(kActionDecide) &&
-      !(keys.IsTriggered(kActionNextPage) && (pageWaits_ || waited_)))
-    return;  // the wheel may only have scrolled
-  const bool first = !keys.IsRepeated(kActionDecide) && presses_.begins(since, pointer_.hand());
+  const bool decides = input_.mouse.IsPressed(MouseInput::kLeft) || keys.IsTriggered(kActionDecide);
+  if (!decides && !keys.IsTriggered(kActionNextPage)) return;
+  const bool hasScrolled = std::exchange(onWheel_, !decides) && !presses_.turnsPages();  // and sees what has come
+  const bool first =
+      !keys.IsRepeated(kActionDecide) && ((decides && hasScrolled) || presses_.begins(since, pointer_.hand()));
   presses_.goOn(now(), pointer_.hand());
   if (first) return begin();
   // The second half of a double click that has opened or closed a screen; but who turns pages goes on with that.
@@ -80,7 +81,6 @@ void ScreenInput::look() {
 
 int32_t ScreenInput::process(bool turnsPage) {
   constexpr int32_t kPointer = 1;  // of UiContainer::ProcessInput
-  pageWaits_ = turnsPage;
   const int32_t taken = controls_.ProcessInput(now(), !turnsPage);
   clickTaken_ |= taken == kPointer || taken < 0;
   keyTaken_ |= taken > kPointer || taken < 0;

@@ -94,12 +94,12 @@ class ScreenInput {
   bool clickTaken_ = false, keyTaken_ = false;  // in this step
   bool spent_ = false, told_ = false;           // the presses, for scripts, in this step
   uint8_t looks_ = 0;                           // for so many steps the script looks for the key that decides
-  bool pageWaits_ = false;                      // since the last step
 
   PressSeries presses_;
   std::vector<Control> known_;    // what stood there at the first press, and has not gone with a page
   std::optional<size_t> screen_;  // how many were put aside at the last one; none: there is another one now
   uint32_t lookedAt_ = 0;         // at the devices
+  bool onWheel_ = false;          // the last press only turns pages, or scrolls
 };
 
 }  // namespace vn
