@@ -241,9 +241,11 @@ int32_t UiContainer::ProcessInput(uint32_t now, bool decidePressesHovered) {
   if (hover_ && !over_) {
     over_ = findChild([&](const UiObject& child) { return canHaveFocus(child) && child.GetPlace().contains(pointer); });
   }
-  // Children also come, go and move under a pointer that rests. It takes note when it has none and when it presses:
-  // buttons that slide out when they are lit would otherwise take turns for ever.
-  const bool looks = !hold_ && !parked && (moved || pressed || (pointerCounts_ && !hover_));
+  // Children also come, go and move under a pointer that rests. It takes note when it has none and when the player
+  // presses something: buttons that slide out when they are lit would otherwise take turns for ever.
+  const KeyBindingTable* keys = GetKeyBindings();
+  const bool decides = keys && keys->IsTriggered(kActionDecide);
+  const bool looks = !hold_ && !parked && (moved || pressed || (pointerCounts_ && (!hover_ || decides)));
   if (looks && moveHover(pointer, moved, now)) moved = true;
   if (hover_) {
     const Weak<UiObject> child = hover_;

@@ -166,6 +166,9 @@ TEST_F(Container, PressesWhatLiesUnderThePointerNow) {
   EXPECT_EQ(layer.heard(), "");
   EXPECT_EQ(layer.press().release().frame(), 1);
   EXPECT_EQ(layer.heard(), "a leave\nb enter\nb move 3 4\nb press\n");
+  b.place = {-10, 0, 0, 10}, c.place = {0, 0, 10, 10};
+  EXPECT_EQ(layer.tap(28).frame(), 2);
+  EXPECT_EQ(layer.heard(), "b leave\nc enter\nc move 3 4\nc decide\n");
 }
 
 TEST_F(Container, LeavesAButtonLitThatSlidesOut) {
