@@ -95,15 +95,20 @@ bool SettingsStore::prepareUserFolder() {
   return true;
 }
 
-// Games also lie where their player has no right to write. What he keeps of such a one lies among his own data, and
-// begins with a copy of what lay there. Only that right counts, and neither what lies where nor what the disk takes
-// today: so he finds his saves again at each start.
+// Games also lie where their player has no right to write. What he keeps of such a one lies among his own data. Only
+// that right counts, and neither what lies where nor what the disk takes today: so he finds his saves again at each
+// start. In a place that is new he begins with a copy of what lies in the other one.
 std::string SettingsStore::placeOfGame() const {
   PathMapper& paths = files_.paths();
   Disk& disk = files_.disk();
   const auto saves = paths.toHost(gameFolder_ + kGameSaves);
-  if (!saves || disk.mayWrite(*saves)) return gameFolder_;
   const std::string own = paths.specialFolder(SpecialFolder::kUserData) + folderName();
+  if (!saves) return gameFolder_;
+  if (disk.mayWrite(*saves)) {
+    const auto before = paths.toExisting(own + '\\' + kGameSaves);
+    if (before && !disk.facts(*saves)) paths.copyFolder(*before, *saves);
+    return gameFolder_;
+  }
   const auto to = paths.forWriting(own + '\\' + kGameSaves, Links::kFollow);
   if (!to) return gameFolder_;
   if (!disk.facts(*to)) {

@@ -460,6 +460,15 @@ TEST_F(ProgramTest, WhoMayNotWriteAGameKeepsHisSavesAmongHisOwnData) {
   EXPECT_TRUE(program.has(own + "SAVEDATA/boot_id"));  // what lay there came along
   for (const char* name : {"USER.CFG", "SYS_LOG.TXT"}) EXPECT_TRUE(program.has(own + name));
 
+  // He has got the right, or a copy of the game.
+  fs::rename(program.gameFolder + "/SAVEDATA", program.gameFolder + "/link");
+  program.at(50, [&] { EXPECT_EQ(program.app->settings.config.musicVolume, 9); });
+  program.endAt(100);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_TRUE(program.has("game/SAVEDATA/boot_id"));
+  fs::remove_all(program.gameFolder + "/SAVEDATA");
+  fs::rename(program.gameFolder + "/link", program.gameFolder + "/SAVEDATA");
+
   // Those of an earlier version, which had a place for each copy of the game, are his rather than what lies there.
   fs::remove_all(program.folder.path() + "/" + own);
   program.folder.make("home/userdata/stagerun/Game SaveData 98DF54FE/SAVEDATA/DATA0001.SAV", "his");
