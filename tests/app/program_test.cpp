@@ -462,7 +462,7 @@ TEST_F(ProgramTest, WhoMayNotWriteAGameKeepsHisSavesAmongHisOwnData) {
 
   // He has got the right, or a copy of the game.
   fs::rename(program.gameFolder + "/SAVEDATA", program.gameFolder + "/link");
-  program.at(50, [&] { EXPECT_EQ(program.app->settings.config.musicVolume, 9); });
+  program.at(50, [&] { EXPECT_EQ(+program.app->settings.config.musicVolume, 9u); });
   program.endAt(100);
   EXPECT_EQ(program.play(), 0);
   EXPECT_TRUE(program.has("game/SAVEDATA/boot_id"));
