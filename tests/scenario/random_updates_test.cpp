@@ -392,7 +392,7 @@ TEST_F(RandomUpdates, SavesGoOnAtTheirPage) {
   for (const Kind& kind : kinds) all += wrong(kind);
   all /= static_cast<int>(std::size(kinds));
   std::printf("%5d of 10,000 wrong in all\n", all);
-  EXPECT_LE(all, 220);  // 192 are; a changed weight moves that by 10, a fault by 30 and more
+  EXPECT_LE(all, 230);  // 208 are; a changed weight moves that by 10, a fault by 30 and more
 }
 
 }  // namespace

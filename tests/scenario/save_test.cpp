@@ -353,6 +353,15 @@ TEST_F(UpdateTest, PagesStayInTheirPart) {
       "「甲。乙。」 二。 ");
 }
 
+// A passage that stood in several places is written once now, and called there.
+TEST_F(UpdateTest, ASharedPassageReturnsToItsOldPlace) {
+  const auto scene = [](const std::string& song) {
+    return "一\n\n? 甲 -> x\n? 乙 -> y\n*x\n二\n\n" + song + "[Jump \"o\"]\n*y\n三\n\n" + song + "*o\n四\n\n[Return]";
+  };
+  const std::string song = "ら\n\nり\n\nる\n\n", call = "[Call _, \"B\"]\n";
+  EXPECT_EQ(pagesAfter({{"A", scene(song)}}, "り", {{"A", scene(call)}, {"B", song + "[Return]"}}), "り る 四 ");
+}
+
 // Who was in a passage that is gone reads on behind it, though some of its words are still there elsewhere.
 TEST_F(UpdateTest, PassagesMayBeCut) {
   const std::string passage = "甲。\n\n乙。\n\n丙。「……」\n\n", rest = "丁。\n\n戊。\n\n己。\n\n庚。「……」\n\n[Return]";

@@ -100,8 +100,7 @@ void TobFile::Saved::addNewCall(std::vector<Stop>& stops) {
   const auto [place, i] = stops.back();
   if (!i || isInOldPart(frames_[*i], place.at)) return;
   const std::optional<Story::Place> call = story().FindCall(frames_[*i].steps, oldPlace(*i), place.at);
-  const bool returns = call && isInOldPart(frames_[*i], call->at) && !story().jumpsLead(call->at, place.at);
-  if (returns) stops.push_back({*call, std::nullopt});
+  if (call && !story().jumpsLead(call->at, place.at)) stops.push_back({*call, std::nullopt});
 }
 
 // Where the story stands today, and before that the calls to which it returns, the latest one first.

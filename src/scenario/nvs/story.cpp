@@ -197,7 +197,9 @@ std::optional<Story::Place> Story::Find(const Surroundings& old, size_t near, si
 }
 
 std::optional<Story::Place> Story::FindCall(const Surroundings& old, size_t near, size_t called) {
-  std::optional<Place> call = bestOf(callsOf(called), fitsOf(old).fits, near);
+  std::vector<size_t> calls = callsOf(called);
+  if (!old.onlyRead) std::erase_if(calls, [&](size_t at) { return partOf(at) != old.before[0]; });
+  std::optional<Place> call = bestOf(calls, fitsOf(old).fits, near);
   if (call) call->own = true;
   return call;
 }

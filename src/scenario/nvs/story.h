@@ -30,7 +30,8 @@ class Story {
   // `near`: where its old name leads today, to the old page. 0: nowhere. A call of the part that `called` lies in is
   // better than nothing.
   std::optional<Place> Find(const Surroundings& old, size_t near, size_t called = 0);
-  std::optional<Place> FindCall(const Surroundings& old, size_t near, size_t called);  // of the part of that place
+  // From the old part to that of the place `called`. Saves of the first versions know no parts: from any.
+  std::optional<Place> FindCall(const Surroundings& old, size_t near, size_t called);
 
   size_t At(std::string_view scene, uint32_t offset) const;  // 0: the game has it no longer
   size_t AtPage(std::string_view scene, int32_t message) const;
