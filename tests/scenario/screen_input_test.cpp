@@ -143,6 +143,29 @@ TEST_F(ScreenInputTest, TheWheelThatClosesAScreenTurnsNoPage) {
   EXPECT_EQ(turned, 1);
 }
 
+// Also when the page took its time, or the script turns its pages by itself.
+TEST_F(ScreenInputTest, AClickBehindTheWheelAnswersNoQuestionThatNobodyHasSeen) {
+  game.keys.Bind(kActionNextPage, 1, MouseInput::kWheelDown);
+  const auto asks = [&](int32_t id) {
+    add({0, 0}, id);
+    put(WindowEvent::kButtonDown, 0, {10, 10}), frame();
+    put(WindowEvent::kButtonUp, 0, {10, 10}), frames(9);
+    EXPECT_EQ(takeUsed(), Used{}) << id;
+    call("CmdRemoveAllControls");
+    frames(90);
+  };
+  move({10, 10});
+  step = [&] { game.game->screenInput.Take(true); };
+  put(WindowEvent::kWheel, -1), frames(40);
+  step = {};
+  game.game->screenInput.ComeUnasked();
+  asks(7);
+  step = [&] { call("CmdIsDecidePressed"); };
+  frames(9);
+  put(WindowEvent::kWheel, -1), frames(3);
+  asks(8);
+}
+
 TEST_F(ScreenInputTest, TheWheelTurnsPagesOfScriptsWithoutControls) {
   game.keys.Bind(kActionNextPage, 1, MouseInput::kWheelDown);
   hasControls = false;

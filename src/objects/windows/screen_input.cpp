@@ -34,6 +34,7 @@ bool ScreenInput::isKnown(const UiObject& control) const {
 // What the player does next is meant for what stands there now.
 void ScreenInput::begin() {
   presses_.begin(now(), pointer_.hand());
+  scrolled_ = false;
   screen_ = controls_.savedCount();
   known_.clear();
   for (UiObject* control : controls_.children()) {
@@ -67,14 +68,16 @@ void ScreenInput::look() {
   waited_ = messages.waiting();
   const bool decides = input_.mouse.IsPressed(MouseInput::kLeft) || keys.IsTriggered(kActionDecide);
   if (!decides && !keys.IsTriggered(kActionNextPage)) return;
-  const bool hasScrolled = std::exchange(onWheel_, !decides) && !presses_.turnsPages();  // and sees what has come
-  const bool first =
-      !keys.IsRepeated(kActionDecide) && ((decides && hasScrolled) || presses_.begins(since, pointer_.hand()));
+  const bool seesAll = decides && scrolled_ && !presses_.turnsPages();
+  const bool first = !keys.IsRepeated(kActionDecide) && (seesAll || presses_.begins(since, pointer_.hand()));
   presses_.goOn(now(), pointer_.hand());
-  if (first) return begin();
   // The second half of a double click that has opened or closed a screen; but who turns pages goes on with that.
   const bool changed = std::exchange(screen_, controls_.savedCount()) != controls_.savedCount();
-  if (changed && !presses_.turnsPages()) input_.ForgetPresses();
+  if (first)
+    begin();
+  else if (changed && !presses_.turnsPages())
+    input_.ForgetPresses();
+  scrolled_ = !decides && !looks_;
 }
 
 // --- Who gets it.

@@ -99,7 +99,7 @@ class ScreenInput {
   std::vector<Control> known_;    // what stood there at the first press, and has not gone with a page
   std::optional<size_t> screen_;  // how many were put aside at the last one; none: there is another one now
   uint32_t lookedAt_ = 0;         // at the devices
-  bool onWheel_ = false;          // the last press only turns pages, or scrolls
+  bool scrolled_ = false;         // by the last press, unless that has turned a page
 };
 
 }  // namespace vn
