@@ -97,23 +97,22 @@ bool SettingsStore::prepareUserFolder() {
 
 // Games also lie where their player has no right to write. What he keeps of such a one lies among his own data. Only
 // that right counts, and neither what lies where nor what the disk takes today: so he finds his saves again at each
-// start. In a place that is new he begins with a copy of what lies in the other one.
+// start. In a place that is new he begins with a copy of what lies in the other one, and stays there until it is made.
 std::string SettingsStore::placeOfGame() const {
   PathMapper& paths = files_.paths();
   Disk& disk = files_.disk();
   const auto saves = paths.toHost(gameFolder_ + kGameSaves);
-  const std::string own = paths.specialFolder(SpecialFolder::kUserData) + folderName();
   if (!saves) return gameFolder_;
-  if (disk.mayWrite(*saves)) {
-    const auto before = paths.toExisting(own + '\\' + kGameSaves);
-    if (before && !disk.facts(*saves)) paths.copyFolder(*before, *saves);
+  const std::string own = paths.specialFolder(SpecialFolder::kUserData) + folderName();
+  const auto before = paths.toExisting(own + '\\' + kGameSaves);
+  const auto target = disk.target(*saves);  // none on a disk that is missing
+  if (disk.mayWrite(*saves) && (!before || !target || disk.facts(*target) || paths.copyFolder(*before, *target)))
     return gameFolder_;
-  }
   const auto to = paths.forWriting(own + '\\' + kGameSaves, Links::kFollow);
   if (!to) return gameFolder_;
   if (!disk.facts(*to)) {
     // An earlier version kept them apart for each copy of the game in which somebody else had saved.
-    const std::string earlier = own + formatted(" %08X\\", checksum(asBytes(disk.target(*saves).value_or(*saves))));
+    const std::string earlier = own + formatted(" %08X\\", checksum(asBytes(target.value_or(*saves))));
     if (!paths.copyFolder(paths.toExisting(earlier + kGameSaves).value_or(*saves), *to)) return gameFolder_;
   }
   logInfo("The player's files of this game lie in " + shown(own));

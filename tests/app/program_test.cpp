@@ -4,6 +4,7 @@
 #include "app/start_up.h"
 #include "gamekit/new_game_scripts.h"
 #include "gamekit/pack.h"
+#include "platform/full_disk.h"
 #include "platform/log.h"
 #include "resources/file_object.h"
 #include "scenario/engine/game.h"
@@ -460,12 +461,18 @@ TEST_F(ProgramTest, WhoMayNotWriteAGameKeepsHisSavesAmongHisOwnData) {
   EXPECT_TRUE(program.has(own + "SAVEDATA/boot_id"));  // what lay there came along
   for (const char* name : {"USER.CFG", "SYS_LOG.TXT"}) EXPECT_TRUE(program.has(own + name));
 
-  // He has got the right, or a copy of the game.
+  // He has got the right, or a copy of the game. On a disk that is full he stays where he is.
   fs::rename(program.gameFolder + "/SAVEDATA", program.gameFolder + "/link");
-  program.at(50, [&] { EXPECT_EQ(+program.app->settings.config.musicVolume, 9u); });
-  program.endAt(100);
-  EXPECT_EQ(program.play(), 0);
-  EXPECT_TRUE(program.has("game/SAVEDATA/boot_id"));
+  program.folder.make(own + "SAVEDATA/DATA0001.SAV", std::string(100'000, 'x'));
+  for (const bool isFull : {true, false}) {
+    std::optional<FullDisk> full;
+    if (isFull) full.emplace(50'000);
+    program.at(50, [&] { EXPECT_EQ(+program.app->settings.config.musicVolume, 9u); });
+    program.endAt(100);
+    EXPECT_EQ(program.play(), 0);
+    EXPECT_EQ(program.events, "");
+    EXPECT_EQ(program.has("game/SAVEDATA/DATA0001.SAV"), !isFull);
+  }
   fs::remove_all(program.gameFolder + "/SAVEDATA");
   fs::rename(program.gameFolder + "/link", program.gameFolder + "/SAVEDATA");
 
@@ -579,6 +586,14 @@ TEST_F(ProgramTest, SavesOnADiskThatIsMissingAreNotBegunAnew) {
     EXPECT_EQ(std::ranges::count(program.events, ']'), 1);
     EXPECT_FALSE(program.has("home/userdata/stagerun"));
   }
+
+  // Nor does he find those again that he has left among his own data.
+  game.texts.name = "Game";
+  program.folder.make("home/userdata/stagerun/Game SaveData/SAVEDATA/DATA0001.SAV", "old");
+  program.spoil = [&] { fs::remove(saves), fs::create_symlink("/missing disk/saves", saves); };
+  program.endAt(50);
+  EXPECT_EQ(program.play(), 0);
+  EXPECT_THAT(program.events, StartsWith(saves));
 }
 
 // What is left of a file that was being written when the power failed.

@@ -1,14 +1,13 @@
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <csignal>
 #include <filesystem>
 
 #include "base/bytes.h"
 #include "base/text.h"
 #include "platform/encoding.h"
+#include "platform/full_disk.h"
 #include "platform/host/disk.h"
 #include "platform/temporary_folder.h"
 
@@ -79,16 +78,10 @@ TEST_F(DiskTest, ReplacesAFileWholeOrNotAtAll) {
   EXPECT_EQ(textOf(path), "fresh");
   ASSERT_TRUE(replaceFile(*disk, folder + "/" + std::string(255, 'n'), asBytes("longest name")));
 
-  // A medium that is full after 1000 bytes.
-  signal(SIGXFSZ, SIG_IGN);
-  rlimit old{};
-  getrlimit(RLIMIT_FSIZE, &old);
-  const rlimit full{1000, old.rlim_max};
-  setrlimit(RLIMIT_FSIZE, &full);
-  const std::string large(5000, 'x');
-  const bool replaced = replaceFile(*disk, path, asBytes(large));
-  setrlimit(RLIMIT_FSIZE, &old);
-  EXPECT_FALSE(replaced);
+  {
+    const FullDisk full(1000);
+    EXPECT_FALSE(replaceFile(*disk, path, asBytes(std::string(5000, 'x'))));
+  }
   EXPECT_EQ(textOf(path), "fresh");
 
   disk->setReadOnly(path, true);

@@ -1,31 +1,14 @@
 #include "resources/file_object.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
-
-#include <csignal>
 
 #include "gamekit/pack.h"
+#include "platform/full_disk.h"
 #include "platform/log.h"
 #include "resources/game_folder.h"
 
 namespace vn {
 namespace {
-
-// While it lives, no file can grow beyond a few bytes: a full disk.
-class FullDisk {
- public:
-  explicit FullDisk(rlim_t size) {
-    std::signal(SIGXFSZ, SIG_IGN);
-    getrlimit(RLIMIT_FSIZE, &old_);
-    const rlimit limit{size, old_.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &limit);
-  }
-  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &old_); }
-
- private:
-  rlimit old_{};
-};
 
 class FileObjectTest : public testing::Test {
  protected:

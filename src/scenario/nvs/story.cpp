@@ -74,14 +74,13 @@ std::vector<int32_t> Story::fitBefore(const Row& row, const SceneSteps& old, boo
       } else {
         if (now == step) fit = std::max(fit, (before + worth) | isOwn);
         if (((now ^ step) & 0xFF) == 0)
-          reworded[i] =
-              std::max(reworded[i], (std::max(before - kReword, beforeReworded) - costOfWords(row_[i - 1])) | isOwn);
+          reworded[i] = std::max(reworded[i], (std::max(before, beforeReworded) - costOfWords(row_[i - 1])) | isOwn);
         if (!isLast) {
           fit = std::max(fit, fits[i - 1] - kChange);
           added[i] = std::max(added[i - 1], fits[i - 1] - kMany);
         }
       }
-      fits[i] = std::max({fit, reworded[i], added[i]});
+      fits[i] = std::max({fit, reworded[i] - kReword, added[i]});
       before = isUnknown ? std::max(before, without) : without;
       beforeReworded = isUnknown ? std::max(beforeReworded, rewordedWithout) : rewordedWithout;
       for (; way != row.ways.end() && way->to <= i; ++way)
